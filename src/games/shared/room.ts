@@ -1,0 +1,179 @@
+import { poll } from '../../ui/poll'
+import { copyText } from '../../ui/share'
+import { keep, recall } from '../../ui/storage'
+import { mayPlayOnline, memberId } from './access'
+
+/** What every room record holds, whatever the game. */
+export interface RoomRecord {
+  code: string
+  version: number
+}
+
+/** How an action ended: with the room as it is now, or with a sentence for the member. */
+export type Answer<Room> = { room: Room } | { notice: string } | { error: string }
+
+interface Wiring<Room> {
+  /** The remote function that holds the rooms. */
+  remote: 'tavro_ludo' | 'tavro_whot'
+  /** Where this browser remembers the code of its last room. */
+  storedAs: string
+  register: string
+  notReady: string
+  section(): HTMLElement | null
+  draw(): void
+  /** Called before the drawing when another player changed the room. */
+  moved?(now: Room, before: Room): void
+}
+
+const EVERY = 3000
+
+/**
+ * A member's place at an online table. The database holds the game and decides every turn; this only asks, keeps
+ * the last answer and looks for news every three seconds while the table is on screen.
+ *
+ * At most one action and one look are on their way. An answer counts only for the member and the visit it was
+ * asked for: leaving, joining and another member signing in each begin a new visit.
+ */
+export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
+  let held: Room | null = null
+  let owner = memberId()
+  let visit = 0
+  let looking = false
+
+  const room = {
+    /** The code of the room, or of the last one, so that a member finds back after a reload. */
+    code: remembered(wiring.storedAs),
+    /** One line for the member: what failed, or what was sent. */
+    note: '',
+    /** An action is on its way: all controls rest. */
+    busy: false,
+
+    /** The room as this member may see it. Ask for it in every drawing: it is empty for anybody else. */
+    now(): Room | null {
+      checkMember()
+      return held
+    },
+
+    /** Sends one action. Null when it could not start or its answer no longer matters to anybody. */
+    async act(action: string, data: object = {}, code?: string): Promise<Answer<Room> | null> {
+      checkMember()
+      if (room.busy) return null
+      room.note = ''
+      if (!mayPlayOnline()) return tell({ error: wiring.register })
+      if (['create', 'public', 'join'].includes(action)) beginVisit()
+      const stillWanted = sameVisit()
+      room.busy = true
+      wiring.draw()
+      const answer = await ask(action, code ?? room.code, { ...data, version: held?.version ?? 0 })
+      if (!stillWanted()) return null
+      room.busy = false
+      if ('room' in answer && action !== 'resign') take(answer.room)
+      return tell(answer)
+    },
+
+    /** Looks for news now. */
+    async look(): Promise<void> {
+      checkMember()
+      const section = wiring.section()
+      if (!held || looking || room.busy || !section || section.hidden || document.hidden || !mayPlayOnline())
+        return
+      const stillWanted = sameVisit()
+      looking = true
+      const answer = await ask('state', held.code, { version: held.version })
+      if (!stillWanted() || !held) return
+      looking = false
+      if ('room' in answer) {
+        const before: Room = held
+        if (answer.room.version <= before.version) return
+        take(answer.room)
+        wiring.moved?.(answer.room, before)
+        wiring.draw()
+      } else if (!room.note) tell(answer)
+    },
+
+    /** Forgets the room and its code, after the member gave up the seat. */
+    leave() {
+      putAway()
+      remember('')
+    },
+  }
+
+  /** The last member's game must not show to the next one, not even for one drawing. The code may stay. */
+  function checkMember() {
+    if (owner === memberId()) return
+    owner = memberId()
+    putAway()
+  }
+
+  function beginVisit() {
+    visit++
+    looking = false
+  }
+
+  function putAway() {
+    beginVisit()
+    held = null
+    room.busy = false
+    room.note = ''
+  }
+
+  function sameVisit() {
+    const asked = visit
+    return () => {
+      checkMember()
+      return asked === visit
+    }
+  }
+
+  function take(answer: Room) {
+    // Another player's later move may have arrived while this answer was on its way.
+    if (held?.code === answer.code && answer.version < held.version) return
+    held = answer
+    remember(answer.code)
+  }
+
+  function tell(answer: Answer<Room>) {
+    if ('notice' in answer) room.note = answer.notice
+    if ('error' in answer) room.note = answer.error
+    wiring.draw()
+    return answer
+  }
+
+  function remember(code: string) {
+    room.code = code
+    keep(wiring.storedAs, code)
+  }
+
+  async function ask(action: string, code: string, data: object): Promise<Answer<Room>> {
+    try {
+      const { data: reply, error } = await window.TavroCommunity.client!.rpc(wiring.remote, {
+        p_action: action,
+        p_code: code,
+        p_data: data as never,
+      })
+      if (error) return { error: /function/i.test(error.message) ? wiring.notReady : error.message }
+      const answer = reply as unknown as Room & { notice?: string; error?: string }
+      if (answer?.error) return { error: answer.error }
+      if (answer?.notice) return { notice: answer.notice }
+      return answer?.code ? { room: answer } : { error: wiring.notReady }
+    } catch {
+      return { error: 'No connection. Check your internet and try again.' }
+    }
+  }
+
+  poll(room.look, EVERY)
+  addEventListener('tavro-game-access', () => {
+    checkMember()
+    wiring.draw()
+  })
+  return room
+}
+
+function remembered(key: string) {
+  const code = recall(key) ?? ''
+  return /^[0-9A-F]{12}$/.test(code) ? code : ''
+}
+
+/** Puts an invitation on the clipboard; where the browser refuses, the member copies it from the note. */
+export const copyInvitation = async (text: string) =>
+  (await copyText(text)) ? 'Invitation copied. Share it with the members you want to join.' : text

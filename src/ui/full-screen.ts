@@ -1,0 +1,51 @@
+import './full-screen.css'
+
+const open = new WeakMap<HTMLElement, () => void>()
+
+/**
+ * Lets a section of the page cover the whole screen, or puts it back. While it covers, nothing behind it can be
+ * reached or scrolled, and the focus returns afterwards to where it was. Calling it again with the same answer
+ * changes nothing, so a redraw may call it every time.
+ */
+export function fullScreen(section: HTMLElement, on: boolean) {
+  if (on === open.has(section)) return
+  if (!on) {
+    open.get(section)!()
+    open.delete(section)
+    return
+  }
+  const before = document.activeElement
+  const behind = everythingBeside(section).filter((element) => !element.inert)
+  const role = section.getAttribute('role')
+  for (const element of behind) element.inert = true
+  section.classList.add('full-screen')
+  section.setAttribute('role', 'dialog')
+  section.setAttribute('aria-modal', 'true')
+  document.documentElement.classList.add('full-screen-open')
+  if (!section.contains(before)) {
+    section.tabIndex = -1
+    section.focus({ preventScroll: true })
+  }
+  open.set(section, () => {
+    for (const element of behind) element.inert = false
+    section.classList.remove('full-screen')
+    section.removeAttribute('aria-modal')
+    if (role === null) section.removeAttribute('role')
+    else section.setAttribute('role', role)
+    document.documentElement.classList.remove('full-screen-open')
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+  })
+}
+
+/** All that is neither in the section nor around it. Dialogs and messages above the page stay usable. */
+function everythingBeside(section: HTMLElement): HTMLElement[] {
+  const beside: HTMLElement[] = []
+  for (let inner: HTMLElement = section; inner !== document.body; inner = inner.parentElement!) {
+    for (const element of inner.parentElement?.children ?? []) {
+      if (element !== inner && element instanceof HTMLElement && !element.matches('dialog, [role="status"]'))
+        beside.push(element)
+    }
+    if (!inner.parentElement) break
+  }
+  return beside
+}

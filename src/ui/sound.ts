@@ -1,0 +1,50 @@
+/**
+ * Sounds made on the spot, without files. The page has one audio context. Browsers let it start only straight
+ * from a press, so call `startSound` first thing in the listener of the press.
+ */
+let context: AudioContext | undefined
+
+/** The running context, or null where the browser has none or still refuses. */
+export async function startSound(): Promise<AudioContext | null> {
+  try {
+    context ??= new AudioContext()
+    if (context.state !== 'running') await context.resume()
+  } catch {}
+  return runningSound()
+}
+
+/** The context once a press has started it, else null: then stay silent. */
+export const runningSound = () => (context?.state === 'running' ? context : null)
+
+export interface Note {
+  /** Seconds from now. */
+  at?: number
+  length: number
+  /** Hertz at the start, and at the end when the note glides. */
+  from: number
+  to?: number
+  peak: number
+  /** Seconds until the peak; 0 for a click that starts at its loudest. */
+  rise?: number
+  wave?: OscillatorType
+}
+
+/** Sounds one note and returns its oscillator, so that it can be cut short. Silent before a press. */
+export function playNote(note: Note, out?: AudioNode): OscillatorNode | null {
+  const sound = runningSound()
+  if (!sound) return null
+  const { at = 0, length, from, to, peak, rise = 0.02, wave = 'triangle' } = note
+  const start = sound.currentTime + at
+  const end = start + length
+  const voice = new OscillatorNode(sound, { type: wave, frequency: from })
+  const volume = new GainNode(sound, { gain: 0 })
+  voice.frequency.setValueAtTime(from, start)
+  if (to) voice.frequency.exponentialRampToValueAtTime(to, end)
+  volume.gain.setValueAtTime(rise ? 0.0001 : peak, start)
+  if (rise) volume.gain.exponentialRampToValueAtTime(peak, start + rise)
+  volume.gain.exponentialRampToValueAtTime(0.0001, end)
+  voice.connect(volume).connect(out ?? sound.destination)
+  voice.start(start)
+  voice.stop(end + 0.05)
+  return voice
+}
