@@ -1,0 +1,101 @@
+import { withoutPrivateData } from '../lib/private-data'
+
+/** The photo types that members may add, with the ending their files get. */
+export const EXT: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+}
+
+export type Picture = ImageBitmap | HTMLImageElement
+
+const LONGEST_SIDE = 1600
+const LIGHT_ENOUGH = 1_500_000
+
+/**
+ * A photo ready for upload: at most 1,600 pixels long and without the place where it was taken. Fails for a file
+ * that is no JPEG, PNG, WebP or GIF.
+ */
+export async function shrink(file: Blob): Promise<Blob> {
+  if (!Object.hasOwn(EXT, file.type)) throw new Error('Use JPG, PNG, WebP or GIF photos.')
+
+  const picture = await decodePicture(file).catch(() => null)
+  if (picture) {
+    const { width, height } = sizeOf(picture)
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
+    try {
+      const clean = scale === 1 && file.size < LIGHT_ENOUGH && (await clear(file))
+      if (clean) return clean
+      const smaller = await encodeJpeg(picture, Math.round(width * scale), Math.round(height * scale), 0.85)
+      if (smaller) return smaller
+    } finally {
+      releasePicture(picture)
+    }
+  }
+
+  // An old phone may lack the memory for a picture that others show well; only what is no picture is refused.
+  const clean = await clear(file)
+  if (!clean) throw new Error('Use JPG, PNG, WebP or GIF photos.')
+  return clean
+}
+
+/** The picture the right way up, as the camera was held. Give it back with `releasePicture`. */
+export async function decodePicture(file: Blob): Promise<Picture> {
+  if (typeof createImageBitmap === 'function') {
+    try {
+      return await createImageBitmap(file)
+    } catch {
+      // Some browsers decode more through an image element.
+    }
+  }
+  const image = new Image()
+  const url = URL.createObjectURL(file)
+  try {
+    image.src = url
+    await image.decode()
+    return image
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+export function releasePicture(picture: Picture) {
+  if ('close' in picture) picture.close()
+}
+
+export function sizeOf(picture: Picture) {
+  return 'naturalWidth' in picture
+    ? { width: picture.naturalWidth, height: picture.naturalHeight }
+    : { width: picture.width, height: picture.height }
+}
+
+/** The picture as a JPEG of the given size, transparent parts white. Null when the browser cannot write it. */
+export function encodeJpeg(picture: CanvasImageSource, width: number, height: number, quality: number) {
+  const canvas = drawingSurface(width, height)
+  const pen = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D | null
+  if (!pen) return Promise.resolve(null)
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, width, height)
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(picture, 0, 0, width, height)
+  return jpegOf(canvas, quality)
+}
+
+async function jpegOf(canvas: HTMLCanvasElement | OffscreenCanvas, quality: number): Promise<Blob | null> {
+  const blob =
+    'convertToBlob' in canvas
+      ? await canvas.convertToBlob({ type: 'image/jpeg', quality })
+      : await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality))
+  return blob?.size ? blob : null
+}
+
+function drawingSurface(width: number, height: number) {
+  if (typeof OffscreenCanvas === 'function') return new OffscreenCanvas(width, height)
+  return Object.assign(document.createElement('canvas'), { width, height })
+}
+
+async function clear(file: Blob) {
+  const clean = withoutPrivateData(new Uint8Array(await file.arrayBuffer()))
+  return clean && new Blob([clean], { type: file.type })
+}
