@@ -1,0 +1,103 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { openEmbedded } from './database/embedded.ts'
+import { openServer } from './database/server.ts'
+import type { Session, Statement } from './database/session.ts'
+import type { Caller, CallerOptions, Database, Query } from './ground.ts'
+
+export interface DatabaseOptions {
+  /** Folder of the kept data, or `memory` to keep nothing. */
+  dataDir: string
+  /** Address of a PostgreSQL to use in place of the embedded one. */
+  databaseUrl?: string
+}
+
+/** Opens the database and makes sure that it has what the hosted services bring along. */
+export async function openDatabase({ dataDir, databaseUrl }: DatabaseOptions): Promise<Database> {
+  const sessions = databaseUrl ? await openServer(databaseUrl) : await openEmbedded(dataDir)
+  const listeners = new Set<() => void>()
+
+  /** The opening travels with the first statement: one way less to the database. */
+  async function transaction<T>(opening: Statement[], run: (query: Query) => Promise<T>, readOnly = false) {
+    const { result, wrote } = await sessions.use(async (session) => {
+      let waiting = opening
+      const query = <Row>(text: string, values?: unknown[]) => {
+        const statements = [...waiting, { text, values }]
+        waiting = []
+        return session.send(statements) as Promise<Row[]>
+      }
+      try {
+        const result = await run(query as Query)
+        return { result, wrote: waiting.length === 0 && (await commit(session, readOnly)) }
+      } catch (error) {
+        if (waiting.length === 0) await session.send([{ text: 'rollback' }])
+        throw error
+      }
+    })
+    if (wrote) for (const listener of listeners) listener()
+    return result
+  }
+
+  const database: Database = {
+    asService: (run) => transaction([{ text: 'begin' }], run),
+    asCaller: (caller, run, options = {}) => transaction(openingFor(caller, options), run, options.readOnly),
+    onCommit: (listener) => void listeners.add(listener),
+    close: () => sessions.close(),
+  }
+
+  try {
+    await bootstrap(database)
+  } catch (error) {
+    await database.close()
+    throw error
+  }
+  return database
+}
+
+/** Tells whether something was written. Fails when a statement had failed, even if nobody heard of it. */
+async function commit(session: Session, readOnly: boolean) {
+  if (readOnly) {
+    await session.send([{ text: 'commit', values: [] }])
+    return false
+  }
+  const [row] = await session.send([
+    { text: 'select pg_current_xact_id_if_assigned() is not null as wrote', values: [] },
+  ])
+  await session.send([{ text: 'commit', values: [] }])
+  return row?.wrote === true
+}
+
+const callerSettings = `select
+  set_config('search_path', 'public, extensions', true),
+  set_config('request.jwt.claims', $1, true),
+  set_config('request.method', $2, true),
+  set_config('request.path', $3, true),
+  set_config('request.headers', $4, true),
+  set_config('role', $5, true)`
+
+function openingFor({ role, claims }: Caller, { readOnly, request }: CallerOptions): Statement[] {
+  return [
+    { text: readOnly ? 'begin read only' : 'begin', values: [] },
+    {
+      text: callerSettings,
+      values: [
+        JSON.stringify(claims),
+        request?.method ?? '',
+        request?.path ?? '',
+        JSON.stringify(request?.headers ?? {}),
+        role,
+      ],
+    },
+  ]
+}
+
+async function bootstrap(database: Database) {
+  const script = await readFile(new URL('./bootstrap.sql', import.meta.url), 'utf8')
+  const mark = `bootstrap ${createHash('sha256').update(script).digest('hex').slice(0, 16)}`
+  await database.asService(async (query) => {
+    const [found] = await query(`select obj_description(to_regnamespace('auth'), 'pg_namespace') as mark`)
+    if (found?.mark === mark) return
+    await query(script)
+    await query(`comment on schema auth is '${mark}'`)
+  })
+}

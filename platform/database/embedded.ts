@@ -1,0 +1,81 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { PGlite, protocol } from '@electric-sql/pglite'
+import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto'
+import { uuid_ossp } from '@electric-sql/pglite/contrib/uuid_ossp'
+import { type Row, readerOf, type Session, type Sessions, type Statement, toText } from './session.ts'
+
+const { serialize } = protocol
+
+/** PostgreSQL inside this process. It has one session, so transactions wait for each other. */
+export async function openEmbedded(dataDir: string): Promise<Sessions> {
+  const kept = dataDir !== 'memory'
+  if (kept) await mkdir(dataDir, { recursive: true })
+  const engine = await PGlite.create({
+    dataDir: kept ? join(dataDir, 'database') : undefined,
+    extensions: { pgcrypto, uuid_ossp },
+  })
+
+  const session: Session = {
+    async send(statements) {
+      const { messages } = await engine.execProtocol(Buffer.concat(statements.flatMap(encode)))
+      return rowsOf(messages)
+    },
+  }
+
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
+    const turn = last.then(work)
+    last = turn.catch(() => {})
+    return turn
+  }
+
+  return {
+    use: (work) => inTurn(() => work(session)),
+    close: () => inTurn(() => engine.close()),
+  }
+}
+
+function encode({ text, values }: Statement, index: number, all: Statement[]): Uint8Array[] {
+  if (!values) return [serialize.query(text)]
+  const messages = [
+    serialize.parse({ text }),
+    serialize.bind({ values: values.map(toText) }),
+    serialize.describe({ type: 'P' }),
+    serialize.execute({}),
+  ]
+  const next = all[index + 1]
+  return next?.values ? messages : [...messages, serialize.sync()]
+}
+
+type Messages = Awaited<ReturnType<PGlite['execProtocol']>>['messages']
+
+/** The rows of the last statement that was answered. */
+function rowsOf(messages: Messages): Row[] {
+  let columns: { name: string; read: (text: string) => unknown }[] = []
+  let rows: Row[] = []
+  let complete = false
+  for (const message of messages) {
+    if (message.name === 'commandComplete') {
+      complete = true
+    } else if (complete && message.name !== 'readyForQuery') {
+      columns = []
+      rows = []
+      complete = false
+    }
+    if (message.name === 'rowDescription') {
+      columns = fieldsOf(message).map(({ name, dataTypeID }) => ({ name, read: readerOf(dataTypeID) }))
+    } else if (message.name === 'dataRow') {
+      const row: Row = {}
+      const { fields } = message as unknown as { fields: (string | null)[] }
+      columns.forEach(({ name, read }, i) => {
+        const text = fields[i]
+        row[name] = typeof text === 'string' ? read(text) : null
+      })
+      rows.push(row)
+    }
+  }
+  return rows
+}
+
+const fieldsOf = (message: unknown) => (message as { fields: { name: string; dataTypeID: number }[] }).fields

@@ -1,0 +1,41 @@
+import pg from 'pg'
+import { readerOf, type Session, type Sessions, toText } from './session.ts'
+
+/** A PostgreSQL server, spoken to over a pool of connections. */
+export async function openServer(url: string): Promise<Sessions> {
+  const pool = new pg.Pool({ connectionString: url, max: 10 })
+  // A connection that breaks while idle is replaced at the next request.
+  pool.on('error', () => {})
+
+  const sessionOf = (client: pg.PoolClient): Session => ({
+    async send(statements) {
+      let rows: Record<string, unknown>[] = []
+      for (const { text, values } of statements) {
+        const result = await client.query({
+          text,
+          values: values?.map(toText),
+          types: { getTypeParser: readerOf },
+        } as pg.QueryConfig)
+        // Several statements in one text give a list of results.
+        rows = (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
+      }
+      return rows
+    },
+  })
+
+  return {
+    async use(work) {
+      const client = await pool.connect()
+      let broken = false
+      client.once('error', () => {
+        broken = true
+      })
+      try {
+        return await work(sessionOf(client))
+      } finally {
+        client.release(broken)
+      }
+    },
+    close: () => pool.end(),
+  }
+}
