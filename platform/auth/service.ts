@@ -1,0 +1,267 @@
+import { type Context, Hono } from 'hono'
+import { readConfig, secretOf } from '../config.ts'
+import { type Caller, type Ground, type Query, TokenError } from '../ground.ts'
+import type { Outbox } from '../outbox.ts'
+import { shownToken } from '../tokens.ts'
+import { requirePerson } from './captcha.ts'
+import { OneTimeCodes } from './codes.ts'
+import { AuthError } from './error.ts'
+import * as factors from './factors.ts'
+import { signInLetter } from './letters.ts'
+import { limit } from './limits.ts'
+import { returnAddress, withFragment } from './return.ts'
+import { openSession, renewSession, type Session } from './sessions.ts'
+import { findOrCreateUser, userOf } from './users.ts'
+
+type Env = { Variables: { caller: Caller }; Bindings: { incoming?: { socket?: { remoteAddress?: string } } } }
+
+/** Sign-in by e-mailed link or code, sessions and authenticator apps. Mounted at `/auth/v1`. */
+export function authService({ database, settings, caller }: Ground, outbox: Outbox): Hono<Env> {
+  const config = readConfig(settings.project)
+  const captchaSecret = config.auth?.captcha?.enabled ? secretOf(config.auth.captcha.secret) : ''
+  const { otp_length = 6, otp_expiry = 3600 } = config.auth?.email ?? {}
+  const codes = new OneTimeCodes(settings.jwtSecret, otp_length, otp_expiry)
+  const mayCheckCode = limit(30, 5 * 60)
+
+  const app = new Hono<Env>()
+
+  app.onError((error, c) => {
+    const { status, code, message } = refusal(error)
+    if (status === 500) console.error(error)
+    c.header('x-supabase-api-version', '2024-01-01')
+    return c.json({ code, message }, status)
+  })
+
+  // The link of an e-mail. Programs that only look whether it leads somewhere must not use it up.
+  app.get('/verify', async (c) => {
+    if (c.req.method === 'HEAD') return c.body(null, 405)
+    limitChecks(c)
+    const { token = '', type = '', redirect_to } = c.req.query()
+    const address = returnAddress(redirect_to, settings.siteUrl, config.auth?.additional_redirect_urls)
+    const session = await signIn(token)
+    return c.redirect(withFragment(address, session ? sessionValues(session, type) : expiredLink), 303)
+  })
+
+  app.use(async (c, next) => {
+    const token = shownToken(c.req.raw.headers)
+    if (!token) throw new AuthError(401, 'no_authorization', 'This endpoint requires a valid Bearer token')
+    c.set('caller', await caller(token))
+    await next()
+  })
+
+  app.post('/otp', async (c) => {
+    const body = await read(c)
+    const email = addressOf(body)
+    if (captchaSecret)
+      await requirePerson(captchaSecret, textOf(record(body.gotrue_meta_security), 'captcha_token'))
+
+    const { confirmed, code, linkToken } = await database.asService(async (query) => {
+      if (body.create_user === false) await requireKnown(query, email)
+      const user = await findOrCreateUser(query, email, record(body.data))
+      if (settings.rateLimits) await limitLetters(query, user.id)
+      await query('update auth.users set confirmation_sent_at = now() where id = $1', [user.id])
+      return { ...user, ...(await codes.make(query, user.id, email)) }
+    })
+
+    const link = new URL(`${settings.backendUrl}/auth/v1/verify`)
+    link.search = new URLSearchParams({
+      token: linkToken,
+      type: confirmed ? 'magiclink' : 'signup',
+      redirect_to: returnAddress(
+        c.req.query('redirect_to'),
+        settings.siteUrl,
+        config.auth?.additional_redirect_urls,
+      ),
+    }).toString()
+    const kind = confirmed ? 'magic_link' : 'confirmation'
+    await outbox.send({
+      to: email,
+      ...signInLetter(settings.project, config, kind, { link: link.href, code }),
+    })
+    return c.json({})
+  })
+
+  app.post('/verify', async (c) => {
+    limitChecks(c)
+    const body = await read(c)
+    const session = await signIn(codes.linkToken(addressOf(body), textOf(body, 'token').trim()))
+    if (!session) throw new AuthError(403, 'otp_expired', 'Token has expired or is invalid')
+    return c.json(session)
+  })
+
+  app.post('/token', async (c) => {
+    if (c.req.query('grant_type') !== 'refresh_token') {
+      throw new AuthError(400, 'unsupported_grant_type', 'unsupported_grant_type')
+    }
+    const token = textOf(await read(c), 'refresh_token')
+    const session = await database.asService((query) => renewSession(query, settings, token))
+    if (session instanceof AuthError) throw session
+    return c.json(session)
+  })
+
+  app.get('/user', async (c) => {
+    const user = await database.asService(async (query) => {
+      const { userId } = await signedIn(query, c.var.caller)
+      return userOf(query, userId)
+    })
+    return c.json(user)
+  })
+
+  app.post('/logout', async (c) => {
+    const scope = c.req.query('scope') ?? 'global'
+    if (!['global', 'local', 'others'].includes(scope)) {
+      throw new AuthError(400, 'validation_failed', `Unsupported logout scope "${scope}"`)
+    }
+    await database.asService(async (query) => {
+      const { userId, sessionId } = await signedIn(query, c.var.caller)
+      await query(
+        `delete from auth.sessions
+         where user_id = $1 and ($3 = 'global' or (id = $2) = ($3 = 'local'))`,
+        [userId, sessionId, scope],
+      )
+    })
+    return c.body(null, 204)
+  })
+
+  app.post('/factors', async (c) => {
+    const body = await read(c)
+    if (body.factor_type !== 'totp') {
+      throw new AuthError(400, 'validation_failed', 'factor_type needs to be totp')
+    }
+    const issuer = textOf(body, 'issuer') || new URL(settings.siteUrl).host
+    const made = await asMember(c, async (query, member) => {
+      const { email } = (await userOf(query, member.userId))!
+      return factors.enrol(query, member, email, textOf(body, 'friendly_name'), issuer)
+    })
+    return c.json(made)
+  })
+
+  app.post('/factors/:id/challenge', async (c) =>
+    c.json(await asMember(c, (query, member) => factors.challenge(query, member, c.req.param('id')))),
+  )
+
+  app.post('/factors/:id/verify', async (c) => {
+    limitChecks(c)
+    const body = await read(c)
+    const [challengeId, code] = [textOf(body, 'challenge_id'), textOf(body, 'code')]
+    const session = await asMember(c, (query, member) =>
+      factors.verify(query, settings, member, c.req.param('id'), challengeId, code),
+    )
+    return c.json(session)
+  })
+
+  app.delete('/factors/:id', async (c) =>
+    c.json(await asMember(c, (query, member) => factors.remove(query, member, c.req.param('id')))),
+  )
+
+  return app
+
+  /** The session that a link's token opens, unless it was used, has run out or never was. */
+  function signIn(linkToken: string): Promise<Session | undefined> {
+    return database.asService(async (query) => {
+      const userId = await codes.redeem(query, linkToken)
+      if (!userId) return undefined
+      await query(
+        'update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1',
+        [userId],
+      )
+      return openSession(query, settings, userId)
+    })
+  }
+
+  function asMember<T>(
+    c: Context<Env>,
+    run: (query: Query, member: factors.SignedIn) => Promise<T>,
+  ): Promise<T> {
+    return database.asService(async (query) => run(query, await signedIn(query, c.var.caller)))
+  }
+
+  function limitChecks(c: Context<Env>) {
+    if (settings.rateLimits && !mayCheckCode(c.env?.incoming?.socket?.remoteAddress ?? '')) {
+      throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached')
+    }
+  }
+}
+
+const expiredLink = {
+  error: 'access_denied',
+  error_code: 'otp_expired',
+  error_description: 'Email link is invalid or has expired',
+  sb: '',
+}
+
+function sessionValues({ user: _, ...session }: Session, type: string): Record<string, string> {
+  const values = Object.entries({ ...session, sb: '', type })
+  return Object.fromEntries(values.map(([name, value]) => [name, String(value)]))
+}
+
+/** The member and the session of an access token, as long as neither has ended. */
+async function signedIn(query: Query, { claims }: Caller): Promise<factors.SignedIn> {
+  if (!claims.sub) throw new AuthError(403, 'bad_jwt', 'invalid claim: missing sub claim')
+  const [session] = await query<factors.SignedIn>(
+    `select user_id as "userId", id as "sessionId", aal from auth.sessions
+     where id::text = $1 and user_id::text = $2`,
+    [claims.session_id, claims.sub],
+  )
+  if (!session) {
+    throw new AuthError(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
+  }
+  return session
+}
+
+async function requireKnown(query: Query, email: string) {
+  const known = await query('select 1 from auth.users where email = $1', [email])
+  if (!known.length) throw new AuthError(422, 'otp_disabled', 'Signups not allowed for otp')
+}
+
+/** One e-mail a minute for each address. */
+async function limitLetters(query: Query, userId: string) {
+  const [user] = await query<{ wait: number | null }>(
+    `select ceil(60 - extract(epoch from now() - confirmation_sent_at))::int as wait
+     from auth.users where id = $1 for update`,
+    [userId],
+  )
+  if (user?.wait && user.wait > 0) {
+    const message = `For security purposes, you can only request this after ${user.wait} seconds.`
+    throw new AuthError(429, 'over_email_send_rate_limit', message)
+  }
+}
+
+function refusal(error: Error): AuthError {
+  if (error instanceof AuthError) return error
+  if (error instanceof TokenError) {
+    return new AuthError(403, 'bad_jwt', `invalid JWT: unable to parse or verify signature, ${error.message}`)
+  }
+  if ('code' in error && String(error.code).startsWith('22')) {
+    return new AuthError(400, 'validation_failed', error.message)
+  }
+  return new AuthError(
+    500,
+    'unexpected_failure',
+    'Unexpected failure, please check server logs for more information',
+  )
+}
+
+async function read(c: Context): Promise<Record<string, unknown>> {
+  try {
+    return record(await c.req.json())
+  } catch {
+    throw new AuthError(400, 'bad_json', 'Could not parse request body as JSON')
+  }
+}
+
+function record(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+}
+
+function textOf(body: Record<string, unknown>, name: string): string {
+  return typeof body[name] === 'string' ? body[name] : ''
+}
+
+function addressOf(body: Record<string, unknown>): string {
+  const email = textOf(body, 'email').trim().toLowerCase()
+  if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 255) {
+    throw new AuthError(400, 'validation_failed', 'Unable to validate email address: invalid format')
+  }
+  return email
+}
