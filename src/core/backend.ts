@@ -1,0 +1,38 @@
+interface Failure {
+  code?: string
+  message?: string
+}
+
+/**
+ * A write counts only when its rows come back: a row that the database's rules protect gives
+ * neither an error nor a row.
+ */
+export const rowsChanged = (result: { error: unknown; data: unknown }) =>
+  !result.error && Array.isArray(result.data) && result.data.length > 0
+
+/** The backend's own words where they are written for members, else the feature's sentence. */
+export const errMsg = (error: Failure | null | undefined, fallback: string) =>
+  (error?.code === 'P0001' || error?.code === '42501') && error.message ? error.message : fallback
+
+/** This part of the backend has not been set up on this deployment. */
+export const notSetUp = (error: Failure | null | undefined) =>
+  /column|schema cache/i.test(error?.message ?? '')
+
+type Page<Row> = { data: Row[] | null; error: Failure | null }
+
+/**
+ * Reads a list of any length: the backend cuts every answer at 1000 rows without a word. `read` asks for the rows
+ * `from` to `to` in an order that ends with a unique column.
+ */
+export async function allPages<Row>(
+  read: (from: number, to: number) => PromiseLike<Page<Row>>,
+  size = 1000,
+): Promise<{ data: Row[]; error: null } | { data: null; error: Failure }> {
+  const rows: Row[] = []
+  while (true) {
+    const page = await read(rows.length, rows.length + size - 1)
+    if (page.error || !page.data) return { data: null, error: page.error ?? { message: 'No answer' } }
+    rows.push(...page.data)
+    if (page.data.length < size) return { data: rows, error: null }
+  }
+}

@@ -1,0 +1,42 @@
+/** What `site/config.js` sets for a deployment. Everything is optional: without an address the page stays unconfigured. */
+export interface ForumConfig {
+  supabaseUrl?: string
+  supabaseAnonKey?: string
+  /** Contact for data requests; empty: members are sent to a moderator. */
+  privacyEmail?: string
+  /** Site key of the sign-in form's CAPTCHA; empty: no CAPTCHA. */
+  turnstileSiteKey?: string
+  /** Public half of the web-push key pair; empty: the switch for notifications stays hidden. */
+  vapidPublicKey?: string
+  /** The public site address used in shared links; empty: the address the page was opened from. */
+  publicUrl?: string
+  /** The map that a post's place opens; the place is put in the stead of `{place}`. */
+  mapUrl?: string
+  /** The Android app offered for download; no link while its address is empty. */
+  androidApp?: { url?: string; version?: string; size?: string }
+  adRates?: { banner?: string; sidebar?: string }
+  payments?: {
+    enabled?: boolean
+    currency?: string
+    presets?: number[]
+    sponsorPresets?: number[]
+    minNaira?: number
+    maxNaira?: number
+  }
+  examPracticeEnabled?: boolean
+}
+
+declare global {
+  interface Window {
+    FORUM_CONFIG?: ForumConfig
+    /** Set by the Android wrapper before the page's scripts run. */
+    TAVRO_NATIVE?: boolean
+    TAVRO_PUBLIC_URL?: string
+  }
+}
+
+export const config = (): ForumConfig => window.FORUM_CONFIG ?? {}
+
+/** The public site address without a slash at the end, for links that leave the page. */
+export const publicUrl = () =>
+  (window.TAVRO_PUBLIC_URL || config().publicUrl || location.origin).replace(/\/+$/, '')

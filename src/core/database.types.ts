@@ -1,0 +1,2 @@
+// biome-ignore-all lint/suspicious/noExplicitAny: replaced by `npm run types`
+export type Database = any

@@ -1,0 +1,186 @@
+import { merged } from '../ui/merged'
+import { allPages } from './backend'
+import { render } from './frame'
+import { loadMembers } from './me'
+import { parts } from './parts'
+import { uid } from './people'
+import { toPerson, toReply, toThread } from './rows'
+import { type Client, type Reply, state, type Thread } from './state'
+
+/**
+ * Reads posts, comments, likes and profiles anew. A call made while a load runs makes that load run once more,
+ * and every caller waits for its end. Live classes, challenges and prizes follow in the background.
+ */
+export const loadAll = merged(readForum, () => {
+  render()
+  void parts.loadExtras?.()
+  Promise.allSettled([parts.loadChallenges?.(), parts.loadPrizes?.()]).then(render)
+})
+
+async function readForum(): Promise<boolean> {
+  const { sb } = state
+  if (!sb) return false
+  if (state.status === 'loading') await firstLook(sb).catch(() => {})
+
+  const me = uid()
+  const [threads, replies, people, counts, mine] = await Promise.all([
+    loadThreadPages(),
+    allPages((from, to) => sb.from('replies').select('*').order('created_at').order('id').range(from, to)),
+    allPages((from, to) => sb.from('profiles').select('*').order('id').range(from, to)),
+    sb.rpc('tav_like_counts'),
+    ownLikes(sb, me),
+  ])
+  if (threads.error || replies.error || people.error || counts.error || mine.error) {
+    state.status = 'error'
+    return false
+  }
+
+  state.threads = threads.data.map(toThread)
+  state.replies = replies.data.map(toReply)
+  state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
+  state.canNestReplies = !replies.data[0] || 'parent_id' in replies.data[0]
+  state.likeCounts = new Map(Object.entries(counts.data as Record<string, number>))
+  if (me === uid()) state.myLikes = new Set(mine.data.map((row) => row.thread_id))
+
+  await Promise.all([loadReposts(), state.view === 'members' ? loadMembers() : undefined])
+  state.status = 'ready'
+  return true
+}
+
+/** All posts that the member may read, newest first. */
+export const loadThreadPages = () =>
+  allPages(
+    (from, to) =>
+      state
+        .sb!.from('threads')
+        .select('*')
+        .order('created_at', { ascending: false })
+        .order('id')
+        .range(from, to),
+    500,
+  )
+
+const ownLikes = (sb: Client, me: string | null) =>
+  me
+    ? allPages((from, to) =>
+        sb.from('likes').select('thread_id').eq('user_id', me).order('thread_id').range(from, to),
+      )
+    : Promise.resolve({ data: [] as { thread_id: string }[], error: null })
+
+/**
+ * The newest posts with all that their cards show, so that a slow line has something to read while
+ * the rest of the forum travels.
+ */
+async function firstLook(sb: Client): Promise<void> {
+  const newest = sb.from('threads').select('*').order('created_at', { ascending: false }).order('id')
+  const [recent, pinned] = await Promise.all([
+    newest.limit(12),
+    sb.from('threads').select('*').eq('pinned', true).limit(6),
+  ])
+  if (recent.error || pinned.error) return
+  const rows = new Map([...recent.data, ...pinned.data].map((row) => [row.id, row]))
+  const threads = [...rows.values()].map(toThread).sort(newestFirst)
+  const ids = threads.map((thread) => thread.id)
+  const me = uid()
+  const [replies, counts, mine] = await Promise.all([
+    sb.from('replies').select('*').in('thread_id', ids).order('created_at').order('id').limit(200),
+    sb.rpc('tav_like_counts', { p_posts: ids }),
+    me ? sb.from('likes').select('thread_id').eq('user_id', me).in('thread_id', ids) : null,
+  ])
+  const authors = new Set([
+    ...threads.map((one) => one.authorId),
+    ...(replies.data ?? []).map((row) => row.author_id),
+  ])
+  if (me) authors.add(me)
+  const people = await sb
+    .from('profiles')
+    .select('*')
+    .in('id', [...authors].filter(Boolean))
+  if (state.status !== 'loading' || people.error) return
+
+  state.threads = threads
+  state.replies = (replies.data ?? []).map(toReply)
+  state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
+  state.likeCounts = new Map(Object.entries((counts.data ?? {}) as Record<string, number>))
+  state.myLikes = new Set((mine?.data ?? []).map((row) => row.thread_id))
+  state.canNestReplies = true
+  state.status = 'ready'
+  render()
+}
+
+/** The newest reposts of everybody, and which posts the member has reposted. */
+export async function loadReposts(): Promise<void> {
+  const { sb } = state
+  if (!sb) return
+  const me = uid()
+  if (me !== (state.repostOwner || null)) {
+    state.repostOwner = me ?? ''
+    state.myReposts = new Set()
+  }
+  const [all, mine] = await Promise.all([
+    sb
+      .from('tav_post_reposts')
+      .select('id, user_id, thread_id, created_at')
+      .order('created_at', { ascending: false })
+      .limit(100),
+    me ? sb.from('tav_post_reposts').select('thread_id').eq('user_id', me).limit(1000) : null,
+  ])
+  if (me !== uid()) return
+  if (!all.error) state.reposts = all.data
+  if (mine && !mine.error) state.myReposts = new Set(mine.data.map((row) => row.thread_id))
+}
+
+const newestFirst = (a: Thread, b: Thread) => b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1)
+const oldestFirst = (a: Reply, b: Reply) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1)
+
+/**
+ * Reads single rows again and puts them in their place in the lists; rows that no longer come back are gone.
+ * After an own write of one post or comment this is enough: `await readAgain({ replies: [id] })`.
+ */
+export async function readAgain(changed: {
+  threads?: Iterable<string>
+  replies?: Iterable<string>
+  profiles?: Iterable<string>
+  /** Posts whose likes changed. */
+  likes?: Iterable<string>
+}): Promise<void> {
+  const { sb } = state
+  if (!sb) return
+  const rows = async (table: 'threads' | 'replies' | 'profiles', ids: Iterable<string> = []) => {
+    const wanted = [...new Set(ids)]
+    if (!wanted.length) return null
+    const { data, error } = await sb.from(table).select('*').in('id', wanted)
+    return error ? null : { wanted: new Set(wanted), data }
+  }
+  const liked = [...new Set(changed.likes ?? [])]
+  const [threads, replies, people, counts] = await Promise.all([
+    rows('threads', changed.threads),
+    rows('replies', changed.replies),
+    rows('profiles', changed.profiles),
+    liked.length ? sb.rpc('tav_like_counts', { p_posts: liked }) : null,
+  ])
+
+  if (threads) {
+    const others = state.threads.filter((thread) => !threads.wanted.has(thread.id))
+    state.threads = [...others, ...threads.data.map(toThread)].sort(newestFirst)
+  }
+  if (replies) {
+    const others = state.replies.filter((reply) => !replies.wanted.has(reply.id))
+    state.replies = [...others, ...replies.data.map(toReply)].sort(oldestFirst)
+  }
+  if (people) {
+    const everybody = new Map(state.people)
+    for (const id of people.wanted) everybody.delete(id)
+    for (const row of people.data) everybody.set(row.id, toPerson(row))
+    state.people = everybody
+  }
+  if (counts && !counts.error) {
+    const fresh = counts.data as Record<string, number>
+    const all = new Map(state.likeCounts)
+    for (const id of liked) all.set(id, fresh[id] ?? 0)
+    state.likeCounts = all
+  }
+
+  if (threads || replies || people) render()
+  else parts.refreshFeedInteractions?.()
+}

@@ -1,0 +1,111 @@
+import { ms } from '../lib/time'
+import { parts } from './parts'
+import { uid } from './people'
+import { toSuspension } from './rows'
+import { type Assurance, type OwnMember, type StaffAccess, state } from './state'
+
+/** What the page knows of the member's own standing while nobody, or somebody new, is signed in. */
+export function forgetMe(): void {
+  Object.assign(state, {
+    staff: {},
+    isOwner: false,
+    adminRow: false,
+    aal: 'aal1',
+    nextAal: 'aal1',
+    ban: null,
+    warnings: [],
+    incomplete: false,
+    myMember: null,
+    roles: new Set(),
+  })
+}
+
+/**
+ * Reads the member's standing: moderator row, assurance, suspension, warnings, private details, staff access.
+ * The old record stays in force until the new one is whole, and a value that could not be read stays as it was.
+ */
+export async function loadMe(): Promise<void> {
+  const { sb } = state
+  const me = uid()
+  if (!sb || !me) return forgetMe()
+
+  const [admin, levels, ban, warnings, member, roles, staff] = await Promise.all([
+    sb.from('admins').select('user_id').eq('user_id', me).maybeSingle(),
+    sb.auth.mfa.getAuthenticatorAssuranceLevel(),
+    sb.from('bans').select('until, reason').eq('user_id', me).maybeSingle(),
+    sb
+      .from('warnings')
+      .select('id, message, created_at')
+      .eq('user_id', me)
+      .is('seen_at', null)
+      .order('created_at'),
+    sb.from('members').select('*').eq('user_id', me).maybeSingle(),
+    sb.from('staff_roles').select('role').eq('user_id', me),
+    staffAccess(),
+  ])
+  if (me !== uid()) return
+
+  if (!admin.error) state.adminRow = Boolean(admin.data)
+  if (!levels.error) {
+    state.aal = (levels.data.currentLevel ?? 'aal1') as Assurance
+    state.nextAal = (levels.data.nextLevel ?? 'aal1') as Assurance
+  }
+  state.isOwner = state.adminRow && state.aal === 'aal2'
+  if (!ban.error) state.ban = toSuspension(ban.data)
+  if (!warnings.error) state.warnings = warnings.data
+  if (!member.error) {
+    state.myMember = member.data as OwnMember | null
+    state.incomplete = Boolean(member.data) && !member.data.date_of_birth
+  }
+  if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
+  state.staff = staff
+}
+
+/** The member's staff access; an empty record for everybody else, and when it cannot be read. */
+export async function staffAccess(): Promise<StaffAccess> {
+  if (!state.sb || !uid()) return {}
+  const { data, error } = await state.sb.rpc('tav_staff_self')
+  return error || !data ? {} : (data as StaffAccess)
+}
+
+/** Everybody's private details, suspensions and roles, for moderators. */
+export async function loadMembers(): Promise<void> {
+  const { sb, isOwner } = state
+  if (!sb || !isOwner) return
+  const me = uid()
+  const [members, mutes, admins, bans, roles] = await Promise.all([
+    sb.from('members').select('*'),
+    sb.from('chat_mutes').select('user_id, until'),
+    sb.from('admins').select('user_id'),
+    sb.from('bans').select('user_id, until, reason'),
+    sb.from('staff_roles').select('user_id, role'),
+  ])
+  if (me !== uid()) return
+
+  state.members = new Map(
+    (members.data ?? []).map((row) => [
+      row.user_id,
+      {
+        fullName: row.full_name ?? '',
+        phone: row.phone ?? '',
+        ageGroup: row.age_group ?? '',
+        dob: row.date_of_birth ?? '',
+        quarter: row.quarter ?? '',
+      },
+    ]),
+  )
+  state.team = new Set((admins.data ?? []).map((row) => row.user_id))
+  state.bans = new Map(
+    (bans.data ?? []).flatMap((row) => {
+      const running = toSuspension(row)
+      return running ? [[row.user_id, running] as const] : []
+    }),
+  )
+  const allRoles = new Map<string, Set<string>>()
+  for (const { user_id, role } of roles.data ?? []) {
+    allRoles.set(user_id, (allRoles.get(user_id) ?? new Set()).add(role))
+  }
+  state.allRoles = allRoles
+  const running = (mutes.data ?? []).map((row) => [row.user_id, ms(row.until)] as const)
+  parts.setChatMutes?.(new Map(running.filter(([, until]) => until > Date.now())))
+}

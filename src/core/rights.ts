@@ -1,0 +1,64 @@
+import { html } from 'lit-html'
+import { contactPhone } from '../lib/phone'
+import { ageOn, localToday } from '../lib/time'
+import { toast } from '../ui/toast'
+import { parts } from './parts'
+import { uid } from './people'
+import { type MemberId, state } from './state'
+
+/** A public profile exists. Features ask `TavroCommunity.isRegistered()`, which means a complete one. */
+export const isRegistered = () => state.people.has(uid() ?? '')
+
+/** A profile, a phone number, a date of birth and, from 18, a photo. */
+export function profileComplete(): boolean {
+  const me = state.myMember
+  if (!isRegistered() || !me?.date_of_birth || !contactPhone(me.phone)) return false
+  return ageOn(me.date_of_birth, localToday()) < 18 || Boolean(state.people.get(uid()!)?.avatarPath)
+}
+
+/** Daily Updates are for registered members; others see the sign-up card in their place. */
+export const dailyLocked = () => !isRegistered()
+
+export const dailyLockCard = () => html`
+  <section class="lock card stack">
+    <h3>📸 Daily Updates are for members</h3>
+    ${
+      state.session
+        ? html`<p>Finish signing up to see today’s news, photos and videos from Arkelo.</p>
+            <div><button class="btn primary" type="button" data-action="register">Finish signing up</button></div>`
+        : html`<p>Sign up free to see today’s news, photos and videos from Arkelo.</p>
+            <div><button class="btn primary" type="button" data-action="sign-in">Sign up free</button></div>`
+    }
+  </section>`
+
+/** The author and every moderator may delete; only the author edits. */
+export const canModerate = (authorId: MemberId | null | undefined) =>
+  Boolean(state.session && authorId) && (state.isOwner || authorId === uid())
+
+export const isSiteAdminMe = () => state.isOwner && state.roles.has('admin')
+
+export const rolesOf = (id: MemberId): Set<string> => state.allRoles.get(id) ?? new Set()
+
+/** Whether the member may write now. If not, it opens what the member has to do next and says why. */
+export function requireWrite(): boolean {
+  if (!state.sb) return false
+  if (!state.session) {
+    parts.openSignIn?.()
+    return false
+  }
+  if (!isRegistered()) {
+    parts.openRegister?.({ required: true })
+    toast('Finish your profile to take part. You can keep browsing.')
+    return false
+  }
+  if (state.ban) {
+    toast('Your account is suspended, so you can read but not post.')
+    return false
+  }
+  if (!profileComplete()) {
+    parts.openRegister?.({ required: true })
+    toast('Finish your profile before taking part. Your phone number stays private.')
+    return false
+  }
+  return true
+}

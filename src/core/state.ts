@@ -1,0 +1,168 @@
+import type { Session, SupabaseClient } from '@supabase/supabase-js'
+import type { Database } from './database.types'
+import type { ViewName } from './places'
+
+export type Client = SupabaseClient<Database>
+export type MemberId = string
+export type Status = 'visible' | 'held' | 'hidden'
+
+/** A post. */
+export interface Thread {
+  id: string
+  title: string
+  body: string
+  /** Storage paths of at most four photos or videos. */
+  images: string[]
+  category: 'challenges' | 'discussion' | 'shoutouts'
+  authorId: MemberId
+  editedAt: number | null
+  createdAt: number
+  lastActivityAt: number
+  pinned: boolean
+  status: Status
+}
+
+/** A comment, or an answer to one. */
+export interface Reply {
+  id: string
+  threadId: string
+  parentId: string | null
+  body: string
+  images: string[]
+  authorId: MemberId
+  editedAt: number | null
+  createdAt: number
+  status: Status
+}
+
+/** What everybody may know of a member. */
+export interface Person {
+  displayName: string
+  area: string
+  verified: boolean
+  avatarPath: string
+  interests: string[]
+  joinedAt: number
+}
+
+/** What only moderators read of a member. */
+export interface MemberDetails {
+  fullName: string
+  phone: string
+  ageGroup: string
+  dob: string
+  quarter: string
+}
+
+export interface Suspension {
+  /** Infinity when it has no end. */
+  until: number
+  reason: string
+}
+
+export interface Warning {
+  id: string
+  message: string
+  created_at: string
+}
+
+/** The member's staff access, as the backend describes it. Staff duties never make a member a moderator. */
+export interface StaffAccess {
+  owner_account?: boolean
+  owner?: boolean
+  full_moderator?: boolean
+  manager?: boolean
+  possible_manager?: boolean
+  assigned?: boolean
+  needs_mfa?: boolean
+  accepted?: boolean
+  active?: boolean
+  title?: string
+  expires_at?: string | null
+  duties?: string[]
+  delegable?: string[]
+}
+
+/** The member's own private row, as stored. */
+export interface OwnMember {
+  user_id: string
+  full_name: string
+  phone: string
+  date_of_birth: string | null
+  age_group: string
+  quarter: string
+  account_type: string
+  business_name: string
+  celebration_gender: string
+  [column: string]: unknown
+}
+
+export type Assurance = 'aal1' | 'aal2'
+
+/**
+ * The one record of the page. It is never replaced; loaders replace a list, map or set as a whole,
+ * so that a renderer never meets a half-filled one and may remember what it worked out from it.
+ */
+export const state = {
+  sb: null as Client | null,
+  cfg: null as { supabaseUrl: string } | null,
+  status: 'loading' as 'loading' | 'ready' | 'error' | 'unconfigured',
+
+  // Who is here, and what the member may do.
+  session: null as Session | null,
+  /** The saved session has been read: from now on "nobody" means a visitor. */
+  authResolved: false,
+  /** A moderator: a row in `admins` and two-step login confirmed in this sign-in. */
+  isOwner: false,
+  adminRow: false,
+  aal: 'aal1' as Assurance,
+  nextAal: 'aal1' as Assurance,
+  ban: null as Suspension | null,
+  warnings: [] as Warning[],
+  incomplete: false,
+  myMember: null as OwnMember | null,
+  roles: new Set<string>(),
+  staff: {} as StaffAccess,
+
+  // The forum. Posts newest first, comments oldest first.
+  threads: [] as Thread[],
+  replies: [] as Reply[],
+  canNestReplies: false,
+  people: new Map<MemberId, Person>(),
+  likeCounts: new Map<string, number>(),
+  myLikes: new Set<string>(),
+  reposts: [] as { id: string; user_id: string; thread_id: string; created_at: string }[],
+  myReposts: new Set<string>(),
+  repostOwner: '',
+  /** Holders of last month's engagement badge. */
+  badgeHolders: new Set<MemberId>(),
+
+  // Moderators only.
+  members: new Map<MemberId, MemberDetails>(),
+  team: new Set<MemberId>(),
+  bans: new Map<MemberId, Suspension>(),
+  allRoles: new Map<MemberId, Set<string>>(),
+  reports: [] as Record<string, unknown>[],
+  words: [] as string[],
+  modLog: [] as Record<string, unknown>[],
+  reportedEntries: new Map<string, Record<string, unknown>>(),
+  modAction: null as { kind: string; userId: MemberId } | null,
+
+  // What is shown.
+  view: 'list' as ViewName,
+  cat: 'home',
+  sort: 'latest' as 'latest' | 'top' | 'unanswered' | 'archive',
+  q: '',
+  open: null as string | null,
+  pageId: '',
+  pendingSession: null as string | null,
+  confirm: null as { type: 'thread' | 'reply'; id: string } | null,
+  reporting: null as { type: string; id: string } | null,
+  replyTo: null as string | null,
+  replyDraft: '',
+  codeEmail: '',
+
+  /** A members-only address met before the saved session was known. */
+  pendingMemberRoute: null as { view: ViewName; cat: string; open: string | null } | null,
+  preferBusinessSignup: false,
+}

@@ -1,0 +1,80 @@
+import { describe, expect, it } from 'vitest'
+import { avatar } from './initials'
+import { imgPaths } from './media'
+import { contactPhone } from './phone'
+import { esc, splitLinks } from './text'
+import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, when } from './time'
+
+const now = new Date(2026, 11, 5, 12).getTime()
+
+describe('relative time', () => {
+  it.each([
+    [59 * SECOND, 'just now'],
+    [-5 * MINUTE, 'just now'],
+    [60 * SECOND, '1m ago'],
+    [3 * HOUR, '3h ago'],
+    [6 * DAY + 23 * HOUR, '6d ago'],
+  ])('%i ms ago is "%s"', (age, text) => expect(when(now - age, now)).toBe(text))
+
+  it('becomes a date after seven days, with the year only when it is another one', () => {
+    expect(when(now - 7 * DAY, now)).toMatch(/Nov/)
+    expect(when(now - 7 * DAY, now)).not.toMatch(/2026/)
+    expect(when(now - 400 * DAY, now)).toMatch(/2025/)
+  })
+
+  it('has no words for no time', () => expect(when(ms('nonsense'))).toBe(''))
+})
+
+it('counts a birthday as a year only once it has come', () => {
+  expect(ageOn('2010-12-06', '2026-12-05')).toBe(15)
+  expect(ageOn('2010-12-05', '2026-12-05')).toBe(16)
+})
+
+it('keeps a calendar day the same in every time zone', () => expect(fmtDay('2026-12-05')).toMatch(/5/))
+
+it.each([
+  ['08031234567', undefined, '+2348031234567'],
+  ['0803 123 4567', '+44', '+448031234567'],
+  ['2348031234567', '+234', '+2348031234567'],
+  ['0612345678', '+39', '+390612345678'],
+  ['3912345678', '+39', '+393912345678'],
+  ['9123456789', '+91', '+919123456789'],
+  ['919123456789', '+91', '+919123456789'],
+  ['00441234567890', 'custom', '+441234567890'],
+  ['1234567890', 'custom', ''],
+  ['0803+1234567', undefined, ''],
+  ['+1234567890123456', undefined, ''],
+  ['call me', '+234', ''],
+])('the phone number %s with dial code %s is kept as "%s"', (typed, dial, stored) => {
+  expect(contactPhone(typed, dial)).toBe(stored)
+})
+
+it('links an address without the full stop or bracket behind it', () => {
+  expect(splitLinks('See (https://arkelo.example/a?b=1). Thanks')).toEqual([
+    { text: 'See (', link: false },
+    { text: 'https://arkelo.example/a?b=1', link: true },
+    { text: '). Thanks', link: false },
+  ])
+})
+
+it('escapes everything that could end a text in markup', () => {
+  expect(esc(`<b a="1">&'`)).toBe('&lt;b a=&quot;1&quot;&gt;&amp;&#39;')
+  expect(esc(null)).toBe('')
+  expect(esc(0)).toBe('0')
+})
+
+it('shows only media paths of the right form, four at most', () => {
+  const id = 'a0000000-0000-4000-8000-00000000000a'
+  const good = Array.from({ length: 6 }, (_, i) => `${id}/photo-${i}.jpg`)
+  expect(imgPaths(good)).toEqual(good.slice(0, 4))
+  expect(
+    imgPaths([`${id}/photo-1.JPG`, `${id}/deep/photo.jpg`, `${id.toUpperCase()}/photo-1.jpg`, 7]),
+  ).toEqual([])
+  expect(imgPaths(good[0])).toEqual([])
+})
+
+it('draws the first letters of two names, and "?" for none', () => {
+  const drawn = (name: string) => decodeURIComponent(avatar('any', name)).match(/>([^<]+)<\/text>/)?.[1]
+  expect(drawn('ada ngozi obi')).toBe('AN')
+  expect(drawn('   ')).toBe('?')
+})

@@ -1,0 +1,9 @@
+const MEDIA_PATH = /^[0-9a-f-]{36}\/[A-Za-z0-9_-]{6,64}\.(jpg|png|webp|gif|mp4|webm|mov)$/
+
+/** The storage paths of a post's or comment's photos and videos: at most four, anything else is dropped. */
+export const imgPaths = (value: unknown): string[] =>
+  Array.isArray(value)
+    ? value.filter((path): path is string => typeof path === 'string' && MEDIA_PATH.test(path)).slice(0, 4)
+    : []
+
+export const isVideo = (path: string) => /\.(mp4|webm|mov)$/.test(path)

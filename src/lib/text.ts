@@ -1,0 +1,34 @@
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+/** Text made safe for markup that is built as text, such as an SVG picture. Templates escape by themselves. */
+export const esc = (value: unknown) => String(value ?? '').replace(/[&<>"']/g, (sign) => ENTITIES[sign]!)
+
+/** Plain text and web links, in order: a link ends before the punctuation that follows it in a sentence. */
+export function splitLinks(text: string): { text: string; link: boolean }[] {
+  const parts: { text: string; link: boolean }[] = []
+  let end = 0
+  for (const found of text.matchAll(/https?:\/\/[^\s<]*[^\s<.,;:!?)\]'"]/g)) {
+    if (found.index > end) parts.push({ text: text.slice(end, found.index), link: false })
+    parts.push({ text: found[0], link: true })
+    end = found.index + found[0].length
+  }
+  if (end < text.length) parts.push({ text: text.slice(end), link: false })
+  return parts
+}
+
+/** Lower case, without accents, single spaces: how names and words are compared. */
+export const fold = (text: string) =>
+  text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
+
+export const clip = (text: string, length: number) =>
+  text.length > length ? `${text.slice(0, length).trimEnd()}…` : text
+
+/** "1 comment", "2 comments". */
+export const count = (n: number, one: string, many = `${one}s`) =>
+  `${n.toLocaleString()} ${n === 1 ? one : many}`

@@ -1,0 +1,69 @@
+export const SECOND = 1000
+export const MINUTE = 60 * SECOND
+export const HOUR = 60 * MINUTE
+export const DAY = 24 * HOUR
+
+const LAGOS = 'Africa/Lagos'
+
+/** Milliseconds of an ISO time; 0 when it is empty or unreadable. */
+export const ms = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0)
+
+/** "just now", "5m ago", "3h ago", "6d ago", then the date. */
+export function when(time: number, now = Date.now()): string {
+  if (!time) return ''
+  const age = now - time
+  if (age < MINUTE) return 'just now'
+  if (age < HOUR) return `${Math.floor(age / MINUTE)}m ago`
+  if (age < DAY) return `${Math.floor(age / HOUR)}h ago`
+  if (age < 7 * DAY) return `${Math.floor(age / DAY)}d ago`
+  const date = new Date(time)
+  const thisYear = date.getFullYear() === new Date(now).getFullYear()
+  return format({ month: 'short', day: 'numeric', ...(thisYear ? {} : { year: 'numeric' }) }).format(date)
+}
+
+/** A moment as the town's clock shows it: "Sat, 12 Dec, 10:00". */
+export const fmtLagos = (time: number, options: Intl.DateTimeFormatOptions = {}) =>
+  format({
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZone: LAGOS,
+    ...options,
+  }).format(time)
+
+/** The town's calendar day as `2026-12-05`. */
+export const lagosDay = (time: number) =>
+  format({ year: 'numeric', month: '2-digit', day: '2-digit', timeZone: LAGOS }, 'en-CA').format(time)
+
+export const lagosToday = () => lagosDay(Date.now())
+
+/** A calendar day in words. It is read as noon UTC, so no time zone moves it to the day before. */
+export const fmtDay = (day: string) =>
+  format({ weekday: 'short', day: 'numeric', month: 'short', year: 'numeric', timeZone: 'UTC' }).format(
+    new Date(`${day}T12:00:00Z`),
+  )
+
+/** Whole years between two calendar days. */
+export function ageOn(born: string, day: string): number {
+  const [bornYear = 0, bornMonth = 0, bornDay = 0] = born.split('-').map(Number)
+  const [year = 0, month = 0, date = 0] = day.split('-').map(Number)
+  const hadBirthday = month > bornMonth || (month === bornMonth && date >= bornDay)
+  return year - bornYear - (hadBirthday ? 0 : 1)
+}
+
+/** Today on the device's own calendar, as `2026-12-05`. */
+export function localToday(now = new Date()): string {
+  const two = (n: number) => String(n).padStart(2, '0')
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+}
+
+// Making a formatter costs far more than using it, and lists format hundreds of times.
+const formats = new Map<string, Intl.DateTimeFormat>()
+function format(options: Intl.DateTimeFormatOptions, locale?: string): Intl.DateTimeFormat {
+  const key = `${locale}${JSON.stringify(options)}`
+  const made = formats.get(key) ?? new Intl.DateTimeFormat(locale, options)
+  formats.set(key, made)
+  return made
+}

@@ -1,0 +1,47 @@
+import './core/api'
+import { listenForActions } from './core/actions'
+import { publishHeaderHeight, startClock } from './core/clock'
+import { watchPanelFocus } from './core/focus'
+import { loadAll } from './core/forum'
+import { featuresLoaded, render } from './core/frame'
+import { startMenu } from './core/menu'
+import { parts } from './core/parts'
+import { measurePanelRoom } from './core/room'
+import { readAddress, start } from './core/start'
+import { state } from './core/state'
+import { startCountdowns } from './core/ticker'
+import { guardVisitors } from './core/visitors'
+import { MINUTE } from './lib/time'
+
+guardVisitors()
+listenForActions()
+startMenu()
+startClock()
+publishHeaderHeight()
+watchPanelFocus()
+measurePanelRoom()
+startCountdowns()
+
+readAddress()
+render()
+start().catch((error) => {
+  console.error('The page could not start.', error)
+  state.status = 'error'
+  render()
+})
+
+// Everything that the first sight of the home page does not need.
+const LATER: (() => Promise<unknown>)[] = []
+Promise.allSettled(LATER.map((load) => load())).then(featuresLoaded)
+
+// "5m ago" grows old.
+setInterval(() => {
+  if (state.status !== 'ready' || document.hidden) return
+  parts.renderList?.()
+  parts.renderThread?.()
+}, MINUTE)
+
+addEventListener('online', () => {
+  if (state.sb) void loadAll()
+})
+addEventListener('tavro-birthdays', render)

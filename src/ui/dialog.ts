@@ -1,0 +1,68 @@
+import { html, render } from 'lit-html'
+import { icon } from './icon'
+
+export interface Dialog {
+  element: HTMLDialogElement
+  /** Draws the body anew. */
+  draw(body: unknown): void
+  close(): void
+}
+
+export interface DialogOptions {
+  title: string
+  /** One more class on the dialog, for the feature's own styles. */
+  className?: string
+  /** Asked before the member leaves by ×, Escape or a tap beside it; false keeps the dialog open. */
+  mayClose?: () => boolean
+  onClose?: () => void
+}
+
+/**
+ * A modal dialog: a sheet from below on phones, a card on wide screens. The browser keeps the focus inside and the page
+ * behind it still; the focus goes back to where it came from. It covers the toast, so results are written into its body.
+ */
+export function openDialog(options: DialogOptions, body: unknown): Dialog {
+  const before = document.activeElement
+  const element = document.createElement('dialog')
+  if (options.className) element.className = options.className
+  element.setAttribute('aria-label', options.title)
+  const leave = () => {
+    if (options.mayClose?.() !== false) element.close()
+  }
+
+  element.addEventListener('cancel', (event) => {
+    event.preventDefault()
+    leave()
+  })
+  element.addEventListener('click', (event) => {
+    if (event.target === element && pressedBeside) leave()
+  })
+  // A text selected inside and released outside must not close the dialog.
+  let pressedBeside = false
+  element.addEventListener('pointerdown', (event) => {
+    pressedBeside = event.target === element
+  })
+  element.addEventListener('close', () => {
+    element.remove()
+    document.documentElement.classList.toggle('dialog-open', document.querySelector('dialog[open]') !== null)
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    options.onClose?.()
+  })
+
+  const draw = (content: unknown) =>
+    render(
+      html`<div class="dialog-head">
+          <h2>${options.title}</h2>
+          <button class="icon-btn" type="button" aria-label="Close" @click=${leave}>
+            <span class="sr">×</span>${icon('close')}
+          </button>
+        </div>
+        <div class="dialog-body">${content}</div>`,
+      element,
+    )
+  draw(body)
+  document.body.append(element)
+  element.showModal()
+  document.documentElement.classList.add('dialog-open')
+  return { element, draw, close: () => element.close() }
+}

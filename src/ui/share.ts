@@ -1,0 +1,40 @@
+/** Copies a text; old browsers and pages without the right to the clipboard get the selection way. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return copyBySelection(text)
+  }
+}
+
+function copyBySelection(text: string): boolean {
+  const before = document.activeElement
+  const field = document.createElement('textarea')
+  field.value = text
+  field.readOnly = true
+  field.className = 'sr'
+  // A modal dialog makes everything outside it unselectable.
+  const open = [...document.querySelectorAll('dialog[open]')].pop()
+  ;(open ?? document.body).append(field)
+  field.select()
+  try {
+    return document.execCommand('copy')
+  } catch {
+    return false
+  } finally {
+    field.remove()
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+  }
+}
+
+/** 'shared', 'cancelled' by the member, or 'unavailable' when the device has no share sheet for this. */
+export async function shareSheet(data: ShareData): Promise<'shared' | 'cancelled' | 'unavailable'> {
+  if (!navigator.share || (data.files && !navigator.canShare?.(data))) return 'unavailable'
+  try {
+    await navigator.share(data)
+    return 'shared'
+  } catch (error) {
+    return (error as DOMException).name === 'AbortError' ? 'cancelled' : 'unavailable'
+  }
+}
