@@ -16,6 +16,8 @@ export async function openEmbedded(dataDir: string): Promise<Sessions> {
     extensions: { pgcrypto, uuid_ossp },
   })
 
+  await giveOwnerItsName(engine)
+
   const session: Session = {
     async send(statements) {
       const { messages } = await engine.execProtocol(Buffer.concat(statements.flatMap(encode)))
@@ -34,6 +36,23 @@ export async function openEmbedded(dataDir: string): Promise<Sessions> {
     use: (work) => inTurn(() => work(session)),
     close: () => inTurn(() => engine.close()),
   }
+}
+
+/**
+ * On a hosted project `postgres` owns everything and is no superuser. Here it is the superuser's name at first, which
+ * only another superuser may change.
+ */
+async function giveOwnerItsName(engine: PGlite) {
+  const { rows } = await engine.query(`select 1 from pg_roles where rolname = 'supabase_admin'`)
+  if (rows.length > 0) return
+  await engine.exec(`
+    begin;
+    create role renamer superuser;
+    set session authorization renamer;
+    alter role postgres rename to supabase_admin;
+    set session authorization supabase_admin;
+    drop role renamer;
+    commit`)
 }
 
 function encode({ text, values }: Statement, index: number, all: Statement[]): Uint8Array[] {

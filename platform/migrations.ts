@@ -1,0 +1,183 @@
+import { createHash } from 'node:crypto'
+import { readdir, readFile, rename } from 'node:fs/promises'
+import { join, relative } from 'node:path'
+import type { Database, Query } from './ground.ts'
+
+/** What stands in the way of the project's SQL, in words for whoever starts the site. */
+export class MigrationError extends Error {}
+
+/**
+ * Brings the database up to date with `migrations/` of the project: each file once, in order, whole or not at all.
+ * With `seed` also `seed.sql`, once. Gives the names of the files that ran.
+ */
+export async function applyMigrations(database: Database, project: string, { seed = false } = {}) {
+  const files = await migrationFiles(join(project, 'migrations'))
+  const known = await database.asService(appliedSoFar)
+  for (const { path, version, checksum } of files) {
+    if (known.has(version) && known.get(version) !== checksum) throw changed(path)
+  }
+
+  const waiting = files.filter(({ version }) => !known.has(version))
+  if (seed && !known.has('seed')) waiting.push(...(await seedFile(project)))
+  for (const file of waiting) await apply(database, file)
+  return waiting.map(({ path }) => relative(project, path))
+}
+
+/** Puts the kept data aside, so that the next start begins with an empty database. Gives the new name. */
+export async function startAfresh(dataDir: string): Promise<string | undefined> {
+  const stamp = new Date().toISOString().slice(0, 19).replace(/\D/g, '')
+  const aside = `${dataDir.replace(/[\\/]+$/, '')}-${stamp}`
+  try {
+    await rename(dataDir, aside)
+    return aside
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+interface SqlFile {
+  path: string
+  /** The digits that the name begins with. */
+  version: string
+  text: string
+  checksum: string
+}
+
+async function migrationFiles(folder: string): Promise<SqlFile[]> {
+  const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return []
+    throw error
+  })
+  const files: SqlFile[] = []
+  for (const name of names.filter((name) => name.endsWith('.sql')).sort()) {
+    const file = await readSql(join(folder, name), /^\d+/.exec(name)?.[0] ?? name)
+    const twin = files.find(({ version }) => version === file.version)
+    if (twin) throw new MigrationError(`${here(twin.path)} and ${here(file.path)} have the same number.`)
+    files.push(file)
+  }
+  return files
+}
+
+async function seedFile(project: string): Promise<SqlFile[]> {
+  try {
+    return [await readSql(join(project, 'seed.sql'), 'seed')]
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}
+
+async function readSql(path: string, version: string): Promise<SqlFile> {
+  const text = await readFile(path, 'utf8')
+  return { path, version, text, checksum: createHash('sha256').update(text).digest('hex') }
+}
+
+async function appliedSoFar(query: Query) {
+  await query(`
+    create schema if not exists supabase_migrations;
+    create table if not exists supabase_migrations.schema_migrations (
+      version    text primary key,
+      name       text not null,
+      checksum   text not null,
+      applied_at timestamptz not null default now()
+    )`)
+  const rows = await query<{ version: string; checksum: string }>(
+    'select version, checksum from supabase_migrations.schema_migrations',
+  )
+  return new Map(rows.map(({ version, checksum }) => [version, checksum]))
+}
+
+async function apply(database: Database, file: SqlFile) {
+  const text = withoutBuiltIn(file.text)
+  try {
+    await database.asService(async (query) => {
+      await asOwner(query)
+      await query(text)
+      // Settings that a dump leaves behind would otherwise hold for every later request.
+      await query('reset role; reset all')
+      await query(
+        'insert into supabase_migrations.schema_migrations (version, name, checksum) values ($1, $2, $3)',
+        [file.version, relative(join(file.path, '..'), file.path), file.checksum],
+      )
+    })
+  } catch (error) {
+    throw await failed(database, file.path, text, error as SqlError)
+  }
+}
+
+/** The project's SQL runs as the role that owns a hosted project, which is no superuser. */
+const asOwner = (query: Query) => query('set local role postgres; set local search_path = public, extensions')
+
+/** Timed jobs, requests and secrets come with the database here; blanks keep the line numbers. */
+const withoutBuiltIn = (text: string) =>
+  text.replace(
+    /^[ \t]*create\s+extension\s+(if\s+not\s+exists\s+)?"?(pg_cron|pg_net|supabase_vault)\b[^;]*;/gim,
+    (statement) => statement.replace(/\S/g, ' '),
+  )
+
+interface SqlError extends Error {
+  /** Counted in characters, from 1. */
+  position?: string
+  detail?: string
+  hint?: string
+  where?: string
+}
+
+async function failed(database: Database, path: string, text: string, error: SqlError) {
+  const before = error.position
+    ? [...text].slice(0, Number(error.position) - 1).join('')
+    : text.slice(0, await startOfFailure(database, text))
+  const line = before.split('\n').length
+  const lines = [
+    `${here(path)}, line ${line}: ${error.message}`,
+    `  ${line} | ${text.split('\n')[line - 1]?.trim()}`,
+    error.detail && `  ${error.detail}`,
+    error.hint && `  Hint: ${error.hint}`,
+    error.where && `  ${error.where}`,
+    'Nothing of this file was applied; the data are as they were.',
+  ]
+  return new MigrationError(lines.filter(Boolean).join('\n'), { cause: error })
+}
+
+/** The database does not always say where it stopped, so the statements run once more, one by one, and are undone. */
+async function startOfFailure(database: Database, text: string) {
+  let start = 0
+  await database
+    .asService(async (query) => {
+      await asOwner(query)
+      for (const statement of statementsOf(text)) {
+        start = statement.start
+        await query(statement.text)
+      }
+      throw new Error('undo')
+    })
+    .catch(() => {})
+  return start
+}
+
+/** Cuts a script at its semicolons, leaving those in texts, names, comments and function bodies alone. */
+export function statementsOf(script: string): { start: number; text: string }[] {
+  const token =
+    /\s+|--[^\n]*|\/\*.*?\*\/|\be'(?:[^'\\]|\\.|'')*'|'[^']*'|"[^"]*"|\$(\w*)\$.*?\$\1\$|\bbegin\s+atomic\b.*?\bend\s*(?=;)|[\w$]+|./gisy
+  const statements: { start: number; text: string }[] = []
+  let start = -1
+  for (const match of script.matchAll(token)) {
+    const [piece] = match
+    if (start < 0 && /^(\s|--|\/\*)/.test(piece)) continue
+    if (start < 0) start = match.index
+    if (piece !== ';') continue
+    statements.push({ start, text: script.slice(start, match.index) })
+    start = -1
+  }
+  if (start >= 0) statements.push({ start, text: script.slice(start) })
+  return statements
+}
+
+const changed = (path: string) =>
+  new MigrationError(
+    `${here(path)} was applied to this database and has changed since. ` +
+      'Start afresh with: npm start -- --fresh (the old data are kept beside the new).',
+  )
+
+const here = (path: string) => relative(process.cwd(), path) || path
