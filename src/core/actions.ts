@@ -162,8 +162,14 @@ function backToList(): void {
 }
 
 function focusReply(): void {
-  if (!state.session) return parts.openSignIn?.()
-  if (!isRegistered()) return parts.openRegister?.({ required: true })
+  if (!state.session) {
+    parts.openSignIn?.()
+    return
+  }
+  if (!isRegistered()) {
+    parts.openRegister?.({ required: true })
+    return
+  }
   byId('replyForm')?.scrollIntoView({ behavior: 'smooth', block: 'center' })
   byId('reply-body')?.focus({ preventScroll: true })
 }

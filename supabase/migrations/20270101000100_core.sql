@@ -901,6 +901,20 @@ end $$;
 create trigger check_new_like before insert on public.likes
   for each row when (current_user = 'authenticated') execute function app.check_new_like();
 
+-- How many members like each post, as {post: count}: every open page asks, and reading the likes themselves
+-- would cost a phone on a metered line a hundred times as much.
+create function public.tav_like_counts(p_posts uuid[] default null) returns jsonb
+language sql stable set search_path = public, pg_temp as $$
+  select coalesce(jsonb_object_agg(liked.thread_id, liked.total), '{}')
+  from (
+    select thread_id, count(*) as total
+    from likes
+    where p_posts is null or thread_id = any (p_posts)
+    group by thread_id
+  ) liked
+$$;
+grant execute on function public.tav_like_counts to anon, authenticated;
+
 
 -- Written by tav_repost alone.
 create table public.tav_post_reposts (
