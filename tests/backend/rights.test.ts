@@ -1,0 +1,211 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Caller } from '../../platform/ground.ts'
+import { openTown, signedIn, type Town, visitor } from './town.ts'
+
+let town: Town
+let people: Record<string, Caller>
+
+// What the statements below speak of.
+const post = '10000000-0000-4000-8000-000000000001'
+const heldPost = '10000000-0000-4000-8000-000000000002'
+const comment = '20000000-0000-4000-8000-000000000001'
+const heldComment = '20000000-0000-4000-8000-000000000002'
+const commentBelowHeldPost = '20000000-0000-4000-8000-000000000003'
+let author: string
+let member: string
+let suspended: string
+let moderator: string
+
+beforeAll(async () => {
+  town = await openTown()
+  author = await town.member({ fullName: 'Ada Obi', verified: true })
+  member = await town.member({ fullName: 'Tunde Ade' })
+  suspended = await town.member({ fullName: 'Femi Ojo' })
+  moderator = await town.member({ fullName: 'Kemi Bello' })
+  const newcomer = await town.member({ fullName: 'Sade Cole', photo: false })
+  const owner = await town.member({ fullName: 'Bola Ige' })
+  people = {
+    visitor,
+    newcomer: signedIn(newcomer),
+    member: signedIn(member),
+    author: signedIn(author),
+    suspended: signedIn(suspended),
+    'moderator without the second step': signedIn(moderator),
+    moderator: signedIn(moderator, 'aal2'),
+    owner: signedIn(owner, 'aal2'),
+  }
+  await town.sql(`
+    insert into bans (user_id, reason) values ('${suspended}', 'Insults');
+    insert into admins values ('${moderator}');
+    select app.set_owner('${owner}');
+    insert into threads (id, title, author_id, body, status) values
+      ('${post}', 'Market day', '${author}', 'Yams are cheap today', 'visible'),
+      ('${heldPost}', 'Waiting', '${author}', 'For a moderator', 'held');
+    insert into replies (id, thread_id, author_id, body, status) values
+      ('${comment}', '${post}', '${author}', 'Come early', 'visible'),
+      ('${heldComment}', '${post}', '${author}', 'Waiting', 'held'),
+      ('${commentBelowHeldPost}', '${heldPost}', '${member}', 'Seen by the author and me', 'visible');
+    insert into likes (thread_id, user_id) values ('${post}', '${suspended}');
+    insert into warnings (user_id, message) values ('${suspended}', 'Be kind');
+    insert into mod_log (action) values ('looked');
+    insert into reports (reporter_id, target_type, target_id, reason) values ('${member}', 'thread', '${post}', 'spam');
+    insert into storage.objects (bucket_id, name) values ('photos', '${author}/picture1.jpg');`)
+})
+afterAll(() => town.close())
+
+const everyone =
+  'visitor, newcomer, member, author, suspended, moderator without the second step, moderator, owner'
+const signedInPeople = everyone.replace('visitor, ', '')
+const writers = 'member, author, moderator without the second step, moderator, owner'
+const moderators = 'moderator, owner'
+
+/** What is done, the statement that does it, and everybody who may. All others are refused. */
+const rights: [what: string, statement: () => string, who: string][] = [
+  ['read a post', () => `select from threads where id = '${post}'`, everyone],
+  ['read a held post', () => `select from threads where id = '${heldPost}'`, `author, ${moderators}`],
+  [
+    'publish a post',
+    () => `insert into threads (title, body) values ('Daily update', 'Good morning') returning *`,
+    writers,
+  ],
+  [
+    'publish in the name of another member',
+    () => `insert into threads (title, body, author_id) values ('Hello', 'Hello', '${author}') returning *`,
+    '',
+  ],
+  ['pin a post', () => `update threads set pinned = true where id = '${post}' returning id`, moderators],
+  ['hide a post', () => `update threads set status = 'hidden' where id = '${post}' returning id`, moderators],
+  ['change the text of a post', () => `select tav_edit_update('${post}', 'Yams are dear')`, 'author'],
+  ['change a text past the edit function', () => `update threads set body = 'x' where true returning id`, ''],
+  ['delete a post', () => `delete from threads where id = '${post}' returning id`, `author, ${moderators}`],
+
+  ['read a comment', () => `select from replies where id = '${comment}'`, everyone],
+  ['read a held comment', () => `select from replies where id = '${heldComment}'`, `author, ${moderators}`],
+  [
+    'read a comment below a held post',
+    () => `select from replies where id = '${commentBelowHeldPost}'`,
+    `member, author, ${moderators}`,
+  ],
+  [
+    'comment',
+    () => `insert into replies (thread_id, body) values ('${post}', 'Thank you') returning *`,
+    writers,
+  ],
+  [
+    'delete a comment',
+    () => `delete from replies where id = '${comment}' returning id`,
+    `author, ${moderators}`,
+  ],
+  ['like', () => `insert into likes (thread_id) values ('${post}') returning *`, writers],
+  ['take a like back', () => `delete from likes where thread_id = '${post}' returning *`, 'suspended'],
+  ['repost', () => `select tav_repost('${post}', false)`, writers],
+  ['follow a member', () => `select tav_follow_action('${suspended}', 'request')`, writers],
+
+  ['read public profiles', () => `select from profiles where id = '${author}'`, everyone],
+  [
+    'read the private details of a member',
+    () => `select from members where user_id = '${author}'`,
+    `author, ${moderators}`,
+  ],
+  [
+    'change the quarter on a profile',
+    () => `update profiles set area = 'Ferun' where id = '${author}' returning id`,
+    'author',
+  ],
+  [
+    'take a photo away',
+    () => `update profiles set avatar_path = null where id = '${author}' returning id`,
+    `author, ${moderators}`,
+  ],
+  [
+    'change the verified mark',
+    () => `update profiles set verified = false where id = '${author}' returning id`,
+    moderators,
+  ],
+  ['delete a profile', () => `delete from profiles where id = '${author}' returning id`, 'author'],
+
+  [
+    'report',
+    () => `insert into reports (target_type, target_id, reason) values ('reply', '${comment}', 'insult')`,
+    signedInPeople,
+  ],
+  ['read reports', () => `select from reports`, moderators],
+  ['close a report', () => `update reports set resolved_at = now() where true returning id`, moderators],
+  [
+    'suspend a member',
+    () => `insert into bans (user_id, until, reason) values ('${member}', now() + interval '1 day', '')
+           on conflict (user_id) do update set until = excluded.until returning id`,
+    moderators,
+  ],
+  [
+    'lift a suspension',
+    () => `delete from bans where user_id = '${suspended}' returning user_id`,
+    moderators,
+  ],
+  ['read a suspension', () => `select from bans`, `suspended, ${moderators}`],
+  [
+    'warn a member',
+    () => `insert into warnings (user_id, message) values ('${member}', 'Be kind')`,
+    moderators,
+  ],
+  ['acknowledge a warning', () => `update warnings set seen_at = now() where true returning id`, 'suspended'],
+  ['suspend a moderator', () => `insert into bans (user_id) values ('${moderator}')`, 'owner'],
+  ['make a moderator', () => `insert into admins (user_id) values ('${author}')`, 'owner'],
+  [
+    'remove a moderator',
+    () => `delete from admins where user_id = '${moderator}' returning user_id`,
+    'owner',
+  ],
+  [
+    'make an admin',
+    () => `insert into staff_roles (user_id, role) values ('${moderator}', 'admin') returning user_id`,
+    'owner',
+  ],
+  [
+    'learn of one’s own moderator row',
+    () => `select from admins where user_id = '${moderator}'`,
+    `moderator without the second step, ${moderators}`,
+  ],
+  ['make a host', () => `insert into hosts values ('${author}') returning user_id`, moderators],
+  [
+    'make a host of somebody not verified',
+    () => `insert into hosts values ('${member}') returning user_id`,
+    '',
+  ],
+  ['add a word to the filter', () => `insert into blocked_words values ('rascal')`, moderators],
+  ['read the word filter', () => `select from blocked_words`, moderators],
+  ['award badges', () => `select award_monthly_badges()`, moderators],
+  ['read the moderator log', () => `select from mod_log`, moderators],
+  ['write the moderator log', () => `insert into mod_log (action) values ('saw nothing')`, ''],
+  ['change the moderator log', () => `update mod_log set action = 'saw nothing' where true returning id`, ''],
+  ['empty the moderator log', () => `delete from mod_log where true returning id`, ''],
+  ['write the log through its helper', () => `select app.log_action('saw nothing', null, null)`, ''],
+  ['name the owner', () => `select app.set_owner('${member}')`, ''],
+
+  [
+    'put a picture into another member’s folder',
+    () => `insert into storage.objects (bucket_id, name) values ('photos', '${author}/picture2.jpg')`,
+    'author',
+  ],
+  [
+    'put a page with script beside the pictures',
+    () => `insert into storage.objects (bucket_id, name) values ('photos', '${author}/picture2.html')`,
+    '',
+  ],
+  [
+    'find a picture to remove it',
+    () => `select from storage.objects where name = '${author}/picture1.jpg'`,
+    `author, ${moderators}`,
+  ],
+]
+
+test.each(rights)('%s', async (_, statement, who) => {
+  const text = statement()
+  const needsRows = /^select|returning/.test(text)
+  const may: string[] = []
+  for (const [name, caller] of Object.entries(people)) {
+    const answer = await town.try(caller, text)
+    if (typeof answer !== 'string' && (answer.length > 0 || !needsRows)) may.push(name)
+  }
+  expect(may.join(', ')).toBe(who)
+})
