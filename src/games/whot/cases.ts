@@ -36,7 +36,7 @@ export const CASES: Case[] = [
     hands: two('Circle 3, Circle 4, Star 1'),
     top: 'Circle 7',
     act: 'play Circle 3',
-    gives: { turn: 1, shape: 'Circle', hands: [2, 3], moves: 1, message: 'Ade played Circle 3.' },
+    gives: { turn: 1, shape: 'Circle', hands: [2, 3], message: 'Ade played Circle 3.' },
   },
   {
     name: 'a card of the same number changes the shape',
@@ -236,7 +236,7 @@ export const CASES: Case[] = [
     hands: two('Circle 3, Circle 4'),
     top: 'Circle 7',
     act: 'lastcard',
-    gives: { turn: 0, called: [true, false], moves: 1, message: 'Ade calls “Last card!”' },
+    gives: { turn: 0, called: [true, false], message: 'Ade calls “Last card!”' },
   },
   {
     name: 'a called last card costs nothing',
