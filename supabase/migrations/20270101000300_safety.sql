@@ -138,9 +138,14 @@ declare
   after jsonb := to_jsonb(new);
   author uuid := before ->> 'author_id';
   title text := case when not app.has_phone(before ->> 'title') then before ->> 'title' end;
+  post uuid := before ->> 'thread_id';
+  comment uuid := before ->> 'parent_id';
+  gone_with_another boolean :=
+    post is not null and not exists (select from threads where id = post)
+    or comment is not null and not exists (select from replies where id = comment);
 begin
   if tg_op = 'DELETE' then
-    if author <> auth.uid() and pg_trigger_depth() = 1 then
+    if author <> auth.uid() and not gone_with_another then
       perform app.log_action('deleted ' || tg_argv[0] || ' by', author, title);
     end if;
     return null;

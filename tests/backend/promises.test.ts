@@ -1,0 +1,337 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openTown, signedIn, type Town } from './town.ts'
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown()
+})
+afterAll(() => town.close())
+
+/** A day this many years ago, moved by some days. */
+const born = (years: number, days = 0) => {
+  const day = new Date(Date.now() + days * 86_400_000)
+  day.setUTCFullYear(day.getUTCFullYear() - years)
+  return day.toISOString().slice(0, 10)
+}
+
+const publish = async (author: string, body: string, title = 'Daily update') => {
+  const [post] = await town.as<{ id: string; status: string }>(
+    signedIn(author),
+    'insert into threads (title, body) values ($1, $2) returning id, status',
+    [title, body],
+  )
+  return post!
+}
+const moderator = async () => {
+  const id = await town.member({ fullName: 'Kemi Bello' })
+  await town.sql('insert into admins values ($1)', [id])
+  return { id, caller: signedIn(id, 'aal2') }
+}
+
+describe('joining', () => {
+  const details = `insert into members (user_id, full_name, phone, date_of_birth, age_group, quarter)
+    values ($1, $2, '+2348012345678', $3, 'Over 35', 'Ferun')`
+  const account = async () => {
+    const [row] = await town.sql<{ id: string }>('insert into auth.users default values returning id')
+    return row!.id
+  }
+
+  test.each([
+    ['13 today', born(13), 'Under 18'],
+    ['13 in three days', born(13, 3), 'You must be 13 or older to join Tavro Arkelo.'],
+    ['17, 18 in three days', born(18, 3), 'Under 18'],
+    ['18 today', born(18), '18–24'],
+    ['101', born(101, -3), 'Check your date of birth.'],
+    ['of no age', null, 'Enter your date of birth.'],
+  ])('somebody %s', async (_, date, outcome) => {
+    const id = await account()
+    const answer = await town.try(signedIn(id), `${details} returning age_group`, [id, 'Ada Obi', date])
+    expect(typeof answer === 'string' ? answer : answer[0]!.age_group).toBe(outcome)
+  })
+
+  test.each([
+    ['Ada Obi', 'Ada O.', true],
+    ['Ọmọ́wùmí O’Neil-Ade', 'Ọmọ́wùmí O.', true],
+    ['Mary Ann Obi', 'Mary Ann O.', true],
+    ['Ada Obi', 'Ada Obi', false],
+    ['Ada Obi', 'Chief O.', false],
+    ['Ada Obi', 'Ad O.', false],
+  ])('%s shows as %s: %s', async (fullName, shown, allowed) => {
+    const id = await account()
+    await town.as(signedIn(id), details, [id, fullName, '1990-01-01'])
+    const answer = await town.try(
+      signedIn(id),
+      'insert into profiles (id, display_name) values ($1, $2) returning id',
+      [id, shown],
+    )
+    expect(answer).toEqual(
+      allowed ? [{ id }] : 'Your public name is your first name and the first letter of your surname.',
+    )
+  })
+
+  test('below 18 neither quarter nor photo is public, also after a corrected birth date', async () => {
+    const id = await town.member({ born: born(30) })
+    const me = signedIn(id)
+    await town.as(me, `update profiles set area = 'Ferun' where id = $1`, [id])
+    await town.as(me, 'update members set date_of_birth = $2 where user_id = $1', [id, born(16)])
+    const profile = 'select area, avatar_path from profiles where id = $1'
+    expect(await town.as(me, profile, [id])).toEqual([{ area: '', avatar_path: null }])
+
+    await town.as(me, `update profiles set area = 'Ferun' where id = $1`, [id])
+    expect(await town.as(me, profile, [id])).toEqual([{ area: '', avatar_path: null }])
+    const path = `${id}/avatar-${'1'.repeat(32)}.webp`
+    expect(await town.try(me, 'update profiles set avatar_path = $2 where id = $1', [id, path])).toMatch(
+      'Members under 18 keep their coloured initials',
+    )
+    const upload = `insert into storage.objects (bucket_id, name) values ('photos', $1)`
+    expect(await town.try(me, upload, [path])).toMatch('row-level security')
+    expect(await town.try(me, upload, [path.replace('avatar-', '')])).toEqual([])
+  })
+
+  test('"Delete my details" takes the profile and the follows; posts and comments stay', async () => {
+    const ada = await town.member()
+    const tunde = await town.member({ fullName: 'Tunde Ade' })
+    const { id: post } = await publish(ada, 'Good morning')
+    await town.as(signedIn(ada), 'insert into replies (thread_id, body) values ($1, $2)', [post, 'And you?'])
+    await town.as(signedIn(tunde), 'insert into likes (thread_id) values ($1)', [post])
+    await town.as(signedIn(ada), `select tav_follow_action($1, 'follow')`, [tunde])
+
+    for (const gone of [
+      'delete from profiles where id = $1 returning id',
+      'delete from members where user_id = $1 returning user_id',
+    ])
+      expect(await town.as(signedIn(ada), gone, [ada])).toHaveLength(1)
+
+    const [left] = await town.sql(
+      `select app.display_name($1) as name,
+         (select count(*) from threads where author_id = $1) as posts,
+         (select count(*) from replies where author_id = $1) as comments,
+         (select count(*) from likes where thread_id = $2) as likes,
+         (select count(*) from tav_member_follows where follower_id = $1) as follows,
+         (select count(*) from profiles where id = $3) as others`,
+      [ada, post, tunde],
+    )
+    expect(left).toEqual({ name: 'Member', posts: 1, comments: 1, likes: 1, follows: 0, others: 1 })
+  })
+})
+
+describe('the word filter', () => {
+  test.each([
+    ['You IDIOT!', 'held'],
+    ['What an idiot’s game', 'held'],
+    ['Double  your money with me', 'held'],
+    ['Call 0803 123-4567', 'held'],
+    ['Call +234 (803) 123 4567', 'held'],
+    ['She is an idiotic example of nothing', 'visible'],
+    ['We raised ₦10,000,000 in 2026', 'visible'],
+    [
+      'Here\n\n📍 Oke Road, Soriba, Ondo, Nigeria\nhttps://maps.example/maps?q=7.123456,-15.123456',
+      'visible',
+    ],
+    ['Watch https://videos.example/watch/12345678901234', 'visible'],
+  ])('%j is %s', async (body, status) => {
+    const author = await town.member()
+    expect(await publish(author, body)).toMatchObject({ status })
+    const log = await town.sql('select actor_id, action from mod_log where target_user = $1', [author])
+    expect(log).toEqual(status === 'held' ? [{ actor_id: null, action: 'held a post by' }] : [])
+  })
+
+  test('an edit can send a visible post back to the moderators and never frees one', async () => {
+    const author = await town.member()
+    const { id } = await publish(author, 'Good morning')
+    const edited = async (body: string) => {
+      await town.as(signedIn(author), 'select tav_edit_update($1, $2)', [id, body])
+      const [post] = await town.sql(
+        'select body, status, edited_at is not null as edited from threads where id = $1',
+        [id],
+      )
+      return post
+    }
+    expect(await edited('Good evening')).toEqual({ body: 'Good evening', status: 'visible', edited: true })
+    expect(await edited('Good evening, idiot')).toMatchObject({ status: 'held' })
+    expect(await edited('Good evening')).toMatchObject({ status: 'held' })
+    expect(await town.try(signedIn(author), `select tav_edit_update($1, ' ')`, [id])).toMatch(
+      'needs some details',
+    )
+  })
+})
+
+test('a restricted member is told why, and a daily cap ends the day’s posts', async () => {
+  const author = await town.member()
+  await town.sql(
+    `insert into app.member_limits (member_id, blocked, daily_posts, reason) values ($1, '{comments}', 2, 'Too many adverts')`,
+    [author],
+  )
+  const { id } = await publish(author, 'One')
+  await publish(author, 'Two')
+  await expect(publish(author, 'Three')).rejects.toThrow('You have reached your limit of 2 new posts a day.')
+  expect(
+    await town.try(signedIn(author), 'insert into replies (thread_id, body) values ($1, $2)', [id, 'Hello']),
+  ).toBe('Your account is restricted: Too many adverts')
+})
+
+test('a follow counts once the followed member has said yes', async () => {
+  const ada = await town.member()
+  const tunde = await town.member({ fullName: 'Tunde Ade' })
+  const act = (who: string, target: string, action: string) =>
+    town.as(signedIn(who), 'select tav_follow_action($1, $2)', [target, action])
+  const followers = async () => {
+    const [row] = await town.as<{ counts: { user_id: string; followers: number }[] }>(
+      signedIn(ada),
+      'select tav_public_follow_counts() as counts',
+    )
+    return row!.counts.find((count) => count.user_id === tunde)?.followers ?? 0
+  }
+
+  await act(ada, tunde, 'request')
+  await act(ada, tunde, 'follow')
+  expect(await followers()).toBe(0)
+  await expect(act(ada, ada, 'request')).rejects.toThrow('You cannot follow yourself.')
+  await act(tunde, ada, 'approve')
+  expect(await followers()).toBe(1)
+  await act(ada, tunde, 'request')
+  expect(await followers()).toBe(1)
+  await act(tunde, ada, 'remove')
+  expect(await followers()).toBe(0)
+  await expect(act(tunde, ada, 'approve')).rejects.toThrow('This request has been withdrawn.')
+})
+
+test('a post counts each other member who looked, once', async () => {
+  const author = await town.member()
+  const reader = await town.member()
+  const { id } = await publish(author, 'Look')
+  for (const who of [reader, reader, author])
+    await town.as(signedIn(who), 'select tav_record_post_view($1)', [id])
+  const [row] = await town.as(signedIn(author), 'select tav_my_post_views() as views')
+  expect(row).toEqual({ views: [{ thread_id: id, views: 1 }] })
+})
+
+test('answers go one level deep and stay with their post', async () => {
+  const author = await town.member()
+  const { id: post } = await publish(author, 'One')
+  const { id: other } = await publish(author, 'Two')
+  const comment = async (thread: string, parent: string | null) => {
+    const [row] = await town.as<{ id: string }>(
+      signedIn(author),
+      `insert into replies (thread_id, parent_id, body) values ($1, $2, 'Yes') returning id`,
+      [thread, parent],
+    )
+    return row!.id
+  }
+  const first = await comment(post, null)
+  const answer = await comment(post, first)
+  await expect(comment(post, answer)).rejects.toThrow('can no longer be answered')
+  await expect(comment(other, first)).rejects.toThrow('can no longer be answered')
+})
+
+test('an author who deletes a post may remove the pictures of its comments, and no others', async () => {
+  const author = await town.member()
+  const guest = await town.member()
+  const { id } = await publish(author, 'Show your market photos')
+  const [inComment, elsewhere] = [`${guest}/market1.jpg`, `${guest}/private1.jpg`]
+  await town.sql(`insert into storage.objects (bucket_id, name) values ('photos', $1), ('photos', $2)`, [
+    inComment,
+    elsewhere,
+  ])
+  await town.as(signedIn(guest), 'insert into replies (thread_id, images) values ($1, $2)', [id, [inComment]])
+  const found = () => town.as(signedIn(author), 'select name from storage.objects')
+  expect(await found()).toEqual([])
+  await town.as(signedIn(author), 'delete from threads where id = $1', [id])
+  expect(await found()).toEqual([{ name: inComment }])
+})
+
+test('every act of a moderator is on record', async () => {
+  const { id, caller } = await moderator()
+  const member = await town.member({ verified: true })
+  const { id: post } = await publish(member, 'Good morning', 'Market day')
+  const [comment] = await town.as<{ id: string }>(
+    signedIn(member),
+    `insert into replies (thread_id, body) values ($1, 'Hello') returning id`,
+    [post],
+  )
+  await town.as(
+    signedIn(member),
+    `insert into reports (target_type, target_id, reason) values ('reply', $1, 'spam')`,
+    [comment!.id],
+  )
+  const acts: [statement: string, action: string, details?: string][] = [
+    [`update threads set pinned = true where id = '${post}'`, 'pinned a post by', 'Market day'],
+    [`update replies set status = 'hidden' where id = '${comment!.id}'`, 'hid a comment by'],
+    [
+      `update reports set resolved_at = now() where resolved_at is null`,
+      'closed the reports about',
+      'Comment',
+    ],
+    [`update threads set status = 'hidden' where id = '${post}'`, 'hid a post by', 'Market day'],
+    [`update threads set status = 'visible' where id = '${post}'`, 'approved a post by', 'Market day'],
+    [`delete from threads where id = '${post}'`, 'deleted a post by', 'Market day'],
+    [`insert into hosts values ('${member}')`, 'made a host of'],
+    [`delete from hosts where user_id = '${member}'`, 'ended the hosting of'],
+    [`update profiles set avatar_path = null where id = '${member}'`, 'removed the photo of'],
+    [`update profiles set verified = false where id = '${member}'`, 'removed the verified mark of'],
+    [`insert into warnings (user_id, message) values ('${member}', 'Be kind')`, 'warned'],
+    [
+      `insert into bans (user_id, reason) values ('${member}', 'Insults')`,
+      'suspended',
+      'without end · Insults',
+    ],
+    [`delete from bans where user_id = '${member}'`, 'lifted the suspension of'],
+  ]
+  for (const [statement] of acts) await town.as(caller, statement)
+  const log = await town.as(
+    caller,
+    'select action, details, target_user from mod_log where actor_id = $1 order by id',
+    [id],
+  )
+  expect(log).toEqual(acts.map(([, action, details = null]) => ({ action, details, target_user: member })))
+})
+
+test('last month’s ten most active members hold the badge, and keep it', async () => {
+  const { caller } = await moderator()
+  const busy = await town.member()
+  const quiet = await town.member()
+  const idle = await town.member()
+  // Five posts in a day, of which three count; one said twice; one taken down. 3 × 5 and the day itself.
+  await town.sql(
+    `insert into threads (title, body, author_id, status, created_at)
+     select 'Daily update', body, $1, status, app.last_month() + interval '12 hours'
+     from (values ('a', 'visible'), ('b', 'visible'), ('c', 'visible'), ('d', 'visible'), ('d', 'visible'), ('e', 'hidden'))
+       as posts (body, status)`,
+    [busy],
+  )
+  await town.sql(
+    `insert into likes (thread_id, user_id, created_at)
+     select id, member, app.last_month() + interval '13 hours' from threads, unnest($1::uuid[]) as member
+     where author_id = $2 and body = 'a'`,
+    [[busy, quiet], busy],
+  )
+  const points = await town.sql(
+    `select member, points from app.points(app.last_month(), app.last_month()) order by points desc`,
+  )
+  expect(points).toEqual([
+    { member: busy, points: 16 },
+    { member: quiet, points: 2 },
+  ])
+
+  const award = async () => (await town.as(caller, 'select award_monthly_badges() as given'))[0]
+  expect(await award()).toEqual({ given: 2 })
+  await town.sql(
+    `insert into threads (title, body, author_id, created_at) values ('Late', 'Late', $1, app.last_month() + interval '1 day')`,
+    [idle],
+  )
+  expect(await award()).toEqual({ given: 2 })
+  const holders = await town.as(signedIn(idle), 'select badge_holders() as id')
+  expect(holders.map(({ id }) => id).sort()).toEqual([busy, quiet].sort())
+})
+
+test('the owner’s account is out of everyone’s reach', async () => {
+  const { caller } = await moderator()
+  const owner = await town.member()
+  await town.sql('select app.set_owner($1)', [owner])
+  expect(await town.try(caller, 'insert into bans (user_id) values ($1)', [owner])).toBe(
+    "The owner's account is protected.",
+  )
+  expect(await town.try(signedIn(owner, 'aal2'), 'delete from admins where user_id = $1', [owner])).toBe(
+    'The owner keeps every role.',
+  )
+})
