@@ -1,0 +1,152 @@
+import { startSound } from '../../ui/sound'
+import { copyTo } from './canvas'
+import type { Selection } from './frame'
+
+const MOST_BYTES = 52_428_800
+const TYPES = ['video/mp4', 'video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
+
+/** A player with its first frame ready, or a plain sentence why not. */
+export async function loadClip(player: HTMLVideoElement, url: string) {
+  const fails = 'This video cannot be opened here.'
+  const described = happens(player, 'loadedmetadata', fails)
+  player.src = url
+  player.load()
+  await described
+  if (player.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) {
+    await happens(player, 'loadeddata', 'The video could not be loaded. Try another MP4 file.', 15)
+  }
+  // Clips recorded in a browser do not say how long they are until they have been read to the end.
+  if (player.duration === Number.POSITIVE_INFINITY) {
+    await seek(player, 1e7).catch(() => {})
+    await seek(player, 0).catch(() => {})
+  }
+  if (!Number.isFinite(player.duration) || player.duration <= 0) {
+    throw new Error('This video has no readable duration. Try an MP4 file.')
+  }
+}
+
+export const canRecord = () =>
+  typeof MediaRecorder === 'function' && 'captureStream' in HTMLCanvasElement.prototype
+
+/** The player's sound, to be heard and to be recorded. A player can be tapped only once, so it is kept with it. */
+export interface Sound {
+  stream: MediaStream
+  release(): void
+}
+
+export async function tapSound(player: HTMLVideoElement): Promise<Sound> {
+  const context = await startSound()
+  if (!context) throw new Error('Audio editing is unavailable here. Use your phone’s video editor.')
+  const source = context.createMediaElementSource(player)
+  const recorded = context.createMediaStreamDestination()
+  source.connect(recorded)
+  source.connect(context.destination)
+  return { stream: recorded.stream, release: () => source.disconnect() }
+}
+
+/**
+ * Plays the selection once and records each finished frame with the sound. Gives the new file, or fails with a
+ * plain sentence. Aborting `cancelled` ends it at once.
+ */
+export async function recordClip(
+  player: HTMLVideoElement,
+  { start, end }: Selection,
+  sound: MediaStream | null,
+  nextFrame: () => HTMLCanvasElement | null,
+  progress: (percent: number) => void,
+  cancelled: AbortSignal,
+): Promise<File> {
+  const canvas = document.createElement('canvas')
+  const paint = () => {
+    const frame = nextFrame()
+    if (frame) copyTo(canvas, frame)
+  }
+  paint()
+  const stream = canvas.captureStream(30)
+  for (const track of sound?.getAudioTracks() ?? []) stream.addTrack(track.clone())
+
+  const chunks: Blob[] = []
+  let bytes = 0
+  let fault = ''
+  let painting = 0
+  let recorder: MediaRecorder | undefined
+  const stop = () => {
+    cancelAnimationFrame(painting)
+    player.pause()
+    if (recorder && recorder.state !== 'inactive') recorder.stop()
+  }
+  const stopFor = (reason: string) => {
+    fault ||= reason
+    stop()
+  }
+  let patience: ReturnType<typeof setTimeout> | undefined
+  cancelled.addEventListener('abort', stop)
+  player.addEventListener('ended', stop)
+
+  try {
+    const type = TYPES.find((each) => MediaRecorder.isTypeSupported(each))
+    if (!type) throw new Error('This browser cannot save an edited video. Use your phone’s video editor.')
+
+    player.pause()
+    if (Math.abs(player.currentTime - start) > 0.01) await seek(player, start)
+    if (cancelled.aborted) throw new Error('Editing cancelled.')
+
+    recorder = new MediaRecorder(stream, {
+      mimeType: type,
+      videoBitsPerSecond: 4_000_000,
+      audioBitsPerSecond: 128_000,
+    })
+    recorder.addEventListener('dataavailable', ({ data }) => {
+      if (!data.size) return
+      chunks.push(data)
+      bytes += data.size
+      if (bytes > MOST_BYTES) stopFor('The edited video is over 50 MB. Choose a shorter clip.')
+    })
+    const stopped = happens(recorder, 'stop', 'Video saving stopped. Try a shorter clip.')
+    patience = setTimeout(
+      () => stopFor('The video stopped playing while saving. Keep this screen open and try again.'),
+      (end - start + 20) * 1000,
+    )
+
+    const paintOn = () => {
+      paint()
+      progress(Math.min(100, Math.round(((player.currentTime - start) / (end - start)) * 100)))
+      if (player.currentTime >= end || player.ended) stop()
+      else painting = requestAnimationFrame(paintOn)
+    }
+    recorder.start(250)
+    await Promise.all([stopped, player.play().then(paintOn)])
+
+    if (cancelled.aborted) throw new Error('Editing cancelled. Your original video is unchanged.')
+    if (fault) throw new Error(fault)
+    const written = (recorder.mimeType || type).split(';')[0]!
+    const ending = written === 'video/mp4' ? 'mp4' : 'webm'
+    const file = new File(chunks, `Tavro-edited-video.${ending}`, { type: `video/${ending}` })
+    if (!file.size) throw new Error('The edited video was empty. Please try again.')
+    return file
+  } finally {
+    clearTimeout(patience)
+    cancelled.removeEventListener('abort', stop)
+    player.removeEventListener('ended', stop)
+    stop()
+    for (const track of stream.getTracks()) track.stop()
+  }
+}
+
+async function seek(player: HTMLVideoElement, time: number) {
+  const arrived = happens(player, 'seeked', 'Could not seek to the start.', 10)
+  player.currentTime = time
+  await arrived
+}
+
+/** Waits for an event; an error event, or too many seconds, fails with the sentence. */
+function happens(target: EventTarget, event: string, failure: string, atMost?: number) {
+  return new Promise<void>((done, fail) => {
+    const give = () => fail(new Error(failure))
+    const timer = atMost && setTimeout(give, atMost * 1000)
+    const once = { once: true }
+    target.addEventListener(event, () => done(), once)
+    target.addEventListener('error', give, once)
+    if (timer) target.addEventListener(event, () => clearTimeout(timer), once)
+  })
+}
