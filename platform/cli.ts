@@ -1,0 +1,55 @@
+import { resolve } from 'node:path'
+import { startTown, type Town } from './index.ts'
+import { MigrationError, startAfresh } from './migrations.ts'
+import { buildSite } from './site.ts'
+
+const { PORT, BACKEND_PORT, DATA_DIR, DEMO, DATABASE_URL } = process.env
+const dataDir = !DATA_DIR ? resolve('.local') : DATA_DIR === 'memory' ? 'memory' : resolve(DATA_DIR)
+const dev = process.argv.includes('dev')
+
+try {
+  if (process.argv.includes('--fresh') && dataDir !== 'memory') {
+    const aside = await startAfresh(dataDir)
+    if (aside) console.log(`The old data are kept in ${aside}.`)
+  }
+  const town = await startTown({
+    port: portOf(PORT, 3000),
+    backendPort: portOf(BACKEND_PORT, 54321),
+    dataDir,
+    databaseUrl: DATABASE_URL,
+    demo: DEMO !== '0',
+    site: dev ? 'sources' : await buildSite(),
+  })
+  await greet(town)
+  stopCleanly(town)
+} catch (error) {
+  const expected = error instanceof MigrationError || (error as Error).name === 'Error'
+  console.error(expected ? (error as Error).message : error)
+  process.exit(1)
+}
+
+function portOf(text: string | undefined, usual: number) {
+  const port = Number(text || usual)
+  if (Number.isInteger(port) && port >= 0 && port < 65536) return port
+  throw new Error(`"${text}" is no port: choose a number from 1 to 65535.`)
+}
+
+async function greet(town: Town) {
+  console.log(`
+  The town is open:   ${town.siteUrl}
+  E-mails arrive at:  ${town.backendUrl}/outbox
+`)
+}
+
+/** Everything that was answered is on the disk already; this lets requests under way end. */
+function stopCleanly(town: Town) {
+  let stopping = false
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.on(signal, async () => {
+      if (stopping) return
+      stopping = true
+      await town.close()
+      process.exit(0)
+    })
+  }
+}

@@ -1,0 +1,169 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createServer, type RequestListener, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join, resolve } from 'node:path'
+import { getRequestListener } from '@hono/node-server'
+import { afterCommits } from './commits.ts'
+import { readConfig } from './config.ts'
+import { openDatabase } from './database.ts'
+import { backendDoor } from './door.ts'
+import type { Ground, Settings } from './ground.ts'
+import { runJob, sendRequests } from './jobs.ts'
+import { applyMigrations } from './migrations.ts'
+import { type Mail, openOutbox } from './outbox.ts'
+import { changeFeed } from './realtime/feed.ts'
+import { builtSite, livingSite } from './site.ts'
+import { callerOf, projectKeys } from './tokens.ts'
+
+export interface TownOptions {
+  /** 0 takes any free port. */
+  port?: number
+  backendPort?: number
+  /** Folder of the kept data, or `memory`. */
+  dataDir?: string
+  /** A PostgreSQL server to use in place of the embedded one. */
+  databaseUrl?: string
+  /** Fills a new town with demo members and posts. */
+  demo?: boolean
+  /** Folder with `config.toml`, `migrations/`, `functions/`, `templates/` and `seed.sql`. */
+  project?: string
+  schemas?: string[]
+  visitorRole?: string
+  maxRows?: number
+  /** Signs every token. Without one the town makes its own and keeps it with its data. */
+  jwtSecret?: string
+  rateLimits?: boolean
+  /** Folder of the built page, `sources` for the page as it is being written, or nothing for a backend alone. */
+  site?: string
+  /** Secrets of the server functions, beside those in `functions/.env`. */
+  secrets?: Record<string, string>
+}
+
+export interface Town {
+  siteUrl: string
+  backendUrl: string
+  anonKey: string
+  serviceKey: string
+  ground: Ground
+  /** One statement with all rights. */
+  sql<Row = Record<string, unknown>>(text: string, values?: unknown[]): Promise<Row[]>
+  /** The e-mails sent so far, newest first. */
+  outbox(): Promise<Mail[]>
+  /** Runs a timed job of `cron.schedule`, as if it were the given time. */
+  runJob(name: string, now?: Date): Promise<void>
+  close(): Promise<void>
+}
+
+/** Serves the site and everything that the hosted services do for it, on this machine only. */
+export async function startTown(options: TownOptions = {}): Promise<Town> {
+  if (process.env.NODE_ENV === 'production') {
+    throw new Error('This server is for development and tests. It does not run with NODE_ENV=production.')
+  }
+  const project = resolve(options.project ?? join(import.meta.dirname, '../supabase'))
+  const dataDir = options.dataDir ?? 'memory'
+  const closing: (() => unknown)[] = []
+  const close = async () => {
+    for (const step of closing.splice(0).reverse()) await step()
+  }
+
+  try {
+    const backend = await openPort(options.backendPort ?? 0, 'BACKEND_PORT')
+    closing.push(backend.close)
+    const site = await openPort(options.port ?? 0, 'PORT')
+    closing.push(site.close)
+
+    const jwtSecret = options.jwtSecret ?? (await keptSecret(dataDir))
+    const visitorRole = options.visitorRole ?? 'anon'
+    const settings: Settings = {
+      backendUrl: backend.url,
+      siteUrl: site.url,
+      project,
+      dataDir,
+      jwtSecret,
+      ...(await projectKeys(jwtSecret, visitorRole)),
+      schemas: options.schemas ?? ['public'],
+      visitorRole,
+      maxRows: options.maxRows ?? readConfig(project).api?.max_rows ?? 1000,
+      rateLimits: options.rateLimits ?? true,
+    }
+
+    const database = await openDatabase({ dataDir, databaseUrl: options.databaseUrl })
+    closing.push(() => database.close())
+    await applyMigrations(database, project, { seed: options.demo })
+    const ground: Ground = {
+      database,
+      settings,
+      caller: (token) => callerOf(jwtSecret, token, visitorRole),
+    }
+
+    const outbox = openOutbox(ground)
+    const feed = changeFeed(ground)
+    closing.push(feed.close)
+    closing.push(afterCommits(database, () => sendRequests(database)))
+    backend.server.on('upgrade', feed.accept)
+    backend.answer(getRequestListener(backendDoor(ground, outbox, options.secrets).fetch))
+
+    const keys = { backendUrl: backend.url, anonKey: settings.anonKey }
+    if (options.site === 'sources') {
+      const living = await livingSite(site.server, keys)
+      closing.push(living.close)
+      site.answer(living.listener)
+    } else if (options.site) {
+      site.answer(builtSite(options.site, keys))
+    }
+
+    return {
+      siteUrl: site.url,
+      ...keys,
+      serviceKey: settings.serviceKey,
+      ground,
+      sql: (text, values) => database.asService((query) => query(text, values)),
+      outbox: () => outbox.mails(),
+      runJob: (name, now) => runJob(database, name, now),
+      close,
+    }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}
+
+/** Listens at once, so that a taken port is told before anything else happens; requests wait for `answer`. */
+async function openPort(port: number, variable: string) {
+  let answer: (listener: RequestListener) => void = () => {}
+  const ready = new Promise<RequestListener>((resolve) => {
+    answer = resolve
+  })
+  const server = createServer(async (request, response) => (await ready)(request, response))
+  await new Promise<void>((done, fail) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      const taken = `Port ${port} is taken by another program. Stop it, or choose another port with ${variable}.`
+      fail(error.code === 'EADDRINUSE' ? new Error(taken) : error)
+    })
+    server.listen(port, '127.0.0.1', done)
+  })
+  const close = () =>
+    new Promise((done) => {
+      server.close(done)
+      server.closeAllConnections()
+    })
+  return {
+    server: server as Server,
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    answer,
+    close,
+  }
+}
+
+/** Kept with the data, so that members stay signed in when the town starts again. */
+async function keptSecret(dataDir: string): Promise<string> {
+  const fresh = randomBytes(32).toString('base64url')
+  if (dataDir === 'memory') return fresh
+  const file = join(dataDir, 'token-secret')
+  if (existsSync(file)) return (await readFile(file, 'utf8')).trim()
+  await mkdir(dataDir, { recursive: true })
+  await writeFile(file, fresh, { mode: 0o600 })
+  return fresh
+}

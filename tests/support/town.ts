@@ -1,0 +1,119 @@
+/**
+ * A member's way through the page, in a real browser on a phone's screen, against a real database. Copy this:
+ *
+ *   import { expect, test } from '../support/town.ts'
+ *
+ *   test('a comment reaches the author', async ({ town, memberPage }) => {
+ *     const ada = await town.member({ firstName: 'Ada' })
+ *     const page = await memberPage(ada)
+ *     await page.goto('/')
+ *   })
+ *
+ * `page` is a visitor's; `memberPage(member)` opens a browser of its own for each member. Tests of one worker share
+ * a town, so each makes its own members and looks for its own posts. `town.sql`, `town.outbox` and `town.runJob` do
+ * the rest. An error in the console or in the page fails the test, unless it was announced: `faults.expect(/409/)`.
+ */
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
+import { startTown, type Town } from '../../platform/index.ts'
+import { type Member, makeMember, type Person } from './members.ts'
+
+export type { Member }
+export { expect }
+
+export interface JourneyTown extends Town {
+  member(person?: Person): Promise<Member>
+}
+
+interface Faults {
+  expect(pattern: RegExp): void
+  /** Listens to a context that the test opened itself. */
+  watch(context: BrowserContext): Promise<void>
+}
+
+interface Fixtures {
+  faults: Faults
+  /** Signs a member in before the page loads. */
+  signIn(page: Page, member: Member): Promise<void>
+  memberPage(member: Member): Promise<Page>
+  /** One more visitor, beside the test's own `page`. */
+  visitorPage(): Promise<Page>
+}
+
+export const test = base.extend<Fixtures, { town: JourneyTown }>({
+  town: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
+    async ({}, use) => {
+      const town = await startTown({ rateLimits: false, site: process.env.BUILT_SITE })
+      await use({ ...town, member: (person) => makeMember(town, person) })
+      await town.close()
+    },
+    { scope: 'worker', timeout: 60_000 },
+  ],
+
+  baseURL: ({ town }, use) => use(town.siteUrl),
+
+  faults: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
+    async ({}, use) => {
+      const heard: string[] = []
+      // A feature whose tables are not there yet stays silent on the page, but not in the console.
+      const expected = [/status of 404 .*\/rest\/v1\//]
+      await use({
+        expect: (pattern) => void expected.push(pattern),
+        async watch(context) {
+          context.on('weberror', (fault) => heard.push(String(fault.error().stack ?? fault.error())))
+          context.on('console', (message) => {
+            if (message.type() === 'error') heard.push(`${message.text()} (${message.location().url})`)
+          })
+          // The test has no internet: other sites answer with nothing.
+          await context.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) =>
+            route.fulfill({ status: 200, body: '' }),
+          )
+        },
+      })
+      const unexpected = heard.filter((fault) => !expected.some((pattern) => pattern.test(fault)))
+      expect(unexpected, 'errors in the console').toEqual([])
+    },
+    { auto: true },
+  ],
+
+  context: async ({ context, faults }, use) => {
+    await faults.watch(context)
+    await use(context)
+  },
+
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
+  signIn: async ({}, use) => {
+    await use(async (page, member) => {
+      const session = JSON.stringify(await member.signIn())
+      await page.addInitScript(
+        ([session, member]) => {
+          // Once: later loads of the page keep what the member did, such as signing out.
+          if (localStorage.getItem('signed-in-by-test') === member) return
+          localStorage.setItem('signed-in-by-test', member!)
+          localStorage.setItem('sb-127-auth-token', session!)
+        },
+        [session, member.id],
+      )
+    })
+  },
+
+  visitorPage: async ({ browser, faults }, use) => {
+    const contexts: BrowserContext[] = []
+    await use(async () => {
+      const context = await browser.newContext()
+      contexts.push(context)
+      await faults.watch(context)
+      return context.newPage()
+    })
+    for (const context of contexts) await context.close()
+  },
+
+  memberPage: async ({ visitorPage, signIn }, use) => {
+    await use(async (member) => {
+      const page = await visitorPage()
+      await signIn(page, member)
+      return page
+    })
+  },
+})
