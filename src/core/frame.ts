@@ -16,6 +16,9 @@ export function render(): void {
   window.TavroBirthdays?.render()
   for (const name of SYNCED) synced(name)?.sync?.()
   parts.renderBento?.()
+  if (state.view === 'rules' || state.view === 'privacy') {
+    void import('./privacy').then(({ drawPrivacy }) => drawPrivacy())
+  }
   drawAdverts()
   showEmptyPlace()
 }
@@ -109,7 +112,7 @@ export function go(name: PlaceName): void {
 // A feature that this town has not got, or whose code is still on its way, must not leave a blank page.
 function showEmptyPlace(): void {
   const section = byId(placeNow().section)
-  const missing = Boolean(allLoaded && section && !section.childElementCount)
+  const missing = Boolean(allLoaded && section && !section.childElementCount && section.id !== 'privacyView')
   if (!show('soonView', missing)) return
   draw(
     'soonView',
