@@ -23,8 +23,7 @@ const publish = async (author: string, body: string, title = 'Daily update') => 
   return post!
 }
 const moderator = async () => {
-  const id = await town.member({ fullName: 'Kemi Bello' })
-  await town.sql('insert into admins values ($1)', [id])
+  const { id } = await town.member({ moderator: true })
   return { id, caller: signedIn(id, 'aal2') }
 }
 
@@ -70,7 +69,7 @@ describe('joining', () => {
   })
 
   test('below 18 neither quarter nor photo is public, also after a corrected birth date', async () => {
-    const id = await town.member({ born: born(30) })
+    const { id } = await town.member({ born: born(30) })
     const me = signedIn(id)
     await town.as(me, `update profiles set area = 'Ferun' where id = $1`, [id])
     await town.as(me, 'update members set date_of_birth = $2 where user_id = $1', [id, born(16)])
@@ -89,8 +88,8 @@ describe('joining', () => {
   })
 
   test('"Delete my details" takes the profile and the follows; posts and comments stay', async () => {
-    const ada = await town.member()
-    const tunde = await town.member({ fullName: 'Tunde Ade' })
+    const { id: ada } = await town.member()
+    const { id: tunde } = await town.member()
     const { id: post } = await publish(ada, 'Good morning')
     await town.as(signedIn(ada), 'insert into replies (thread_id, body) values ($1, $2)', [post, 'And you?'])
     await town.as(signedIn(tunde), 'insert into likes (thread_id) values ($1)', [post])
@@ -130,14 +129,14 @@ describe('the word filter', () => {
     ],
     ['Watch https://videos.example/watch/12345678901234', 'visible'],
   ])('%j is %s', async (body, status) => {
-    const author = await town.member()
+    const { id: author } = await town.member()
     expect(await publish(author, body)).toMatchObject({ status })
     const log = await town.sql('select actor_id, action from mod_log where target_user = $1', [author])
     expect(log).toEqual(status === 'held' ? [{ actor_id: null, action: 'held a post by' }] : [])
   })
 
   test('an edit can send a visible post back to the moderators and never frees one', async () => {
-    const author = await town.member()
+    const { id: author } = await town.member()
     const { id } = await publish(author, 'Good morning')
     const edited = async (body: string) => {
       await town.as(signedIn(author), 'select tav_edit_update($1, $2)', [id, body])
@@ -157,7 +156,7 @@ describe('the word filter', () => {
 })
 
 test('a restricted member is told why, and a daily cap ends the day’s posts', async () => {
-  const author = await town.member()
+  const { id: author } = await town.member()
   await town.sql(
     `insert into app.member_limits (member_id, blocked, daily_posts, reason) values ($1, '{comments}', 2, 'Too many adverts')`,
     [author],
@@ -171,8 +170,8 @@ test('a restricted member is told why, and a daily cap ends the day’s posts', 
 })
 
 test('a follow counts once the followed member has said yes', async () => {
-  const ada = await town.member()
-  const tunde = await town.member({ fullName: 'Tunde Ade' })
+  const { id: ada } = await town.member()
+  const { id: tunde } = await town.member()
   const act = (who: string, target: string, action: string) =>
     town.as(signedIn(who), 'select tav_follow_action($1, $2)', [target, action])
   const followers = async () => {
@@ -197,8 +196,8 @@ test('a follow counts once the followed member has said yes', async () => {
 })
 
 test('a post counts each other member who looked, once', async () => {
-  const author = await town.member()
-  const reader = await town.member()
+  const { id: author } = await town.member()
+  const { id: reader } = await town.member()
   const { id } = await publish(author, 'Look')
   for (const who of [reader, reader, author])
     await town.as(signedIn(who), 'select tav_record_post_view($1)', [id])
@@ -207,7 +206,7 @@ test('a post counts each other member who looked, once', async () => {
 })
 
 test('answers go one level deep and stay with their post', async () => {
-  const author = await town.member()
+  const { id: author } = await town.member()
   const { id: post } = await publish(author, 'One')
   const { id: other } = await publish(author, 'Two')
   const comment = async (thread: string, parent: string | null) => {
@@ -225,8 +224,8 @@ test('answers go one level deep and stay with their post', async () => {
 })
 
 test('an author who deletes a post may remove the pictures of its comments, and no others', async () => {
-  const author = await town.member()
-  const guest = await town.member()
+  const { id: author } = await town.member()
+  const { id: guest } = await town.member()
   const { id } = await publish(author, 'Show your market photos')
   const [inComment, elsewhere] = [`${guest}/market1.jpg`, `${guest}/private1.jpg`]
   await town.sql(`insert into storage.objects (bucket_id, name) values ('photos', $1), ('photos', $2)`, [
@@ -234,7 +233,10 @@ test('an author who deletes a post may remove the pictures of its comments, and 
     elsewhere,
   ])
   await town.as(signedIn(guest), 'insert into replies (thread_id, images) values ($1, $2)', [id, [inComment]])
-  const found = () => town.as(signedIn(author), 'select name from storage.objects')
+  const found = () =>
+    town.as(signedIn(author), 'select name from storage.objects where name = any ($1)', [
+      [inComment, elsewhere],
+    ])
   expect(await found()).toEqual([])
   await town.as(signedIn(author), 'delete from threads where id = $1', [id])
   expect(await found()).toEqual([{ name: inComment }])
@@ -242,7 +244,7 @@ test('an author who deletes a post may remove the pictures of its comments, and 
 
 test('every act of a moderator is on record', async () => {
   const { id, caller } = await moderator()
-  const member = await town.member({ verified: true })
+  const { id: member } = await town.member()
   const { id: post } = await publish(member, 'Good morning', 'Market day')
   const [comment] = await town.as<{ id: string }>(
     signedIn(member),
@@ -265,6 +267,7 @@ test('every act of a moderator is on record', async () => {
     [`update threads set status = 'hidden' where id = '${post}'`, 'hid a post by', 'Market day'],
     [`update threads set status = 'visible' where id = '${post}'`, 'approved a post by', 'Market day'],
     [`delete from threads where id = '${post}'`, 'deleted a post by', 'Market day'],
+    [`update profiles set verified = true where id = '${member}'`, 'verified'],
     [`insert into hosts values ('${member}')`, 'made a host of'],
     [`delete from hosts where user_id = '${member}'`, 'ended the hosting of'],
     [`update profiles set avatar_path = null where id = '${member}'`, 'removed the photo of'],
@@ -288,9 +291,9 @@ test('every act of a moderator is on record', async () => {
 
 test('last month’s ten most active members hold the badge, and keep it', async () => {
   const { caller } = await moderator()
-  const busy = await town.member()
-  const quiet = await town.member()
-  const idle = await town.member()
+  const { id: busy } = await town.member()
+  const { id: quiet } = await town.member()
+  const { id: idle } = await town.member()
   // Five posts in a day, of which three count; one said twice; one taken down. 3 × 5 and the day itself.
   await town.sql(
     `insert into threads (title, body, author_id, status, created_at)
@@ -326,7 +329,7 @@ test('last month’s ten most active members hold the badge, and keep it', async
 
 test('the owner’s account is out of everyone’s reach', async () => {
   const { caller } = await moderator()
-  const owner = await town.member()
+  const { id: owner } = await town.member()
   await town.sql('select app.set_owner($1)', [owner])
   expect(await town.try(caller, 'insert into bans (user_id) values ($1)', [owner])).toBe(
     "The owner's account is protected.",

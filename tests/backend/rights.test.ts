@@ -18,12 +18,12 @@ let moderator: string
 
 beforeAll(async () => {
   town = await openTown()
-  author = await town.member({ fullName: 'Ada Obi', verified: true })
-  member = await town.member({ fullName: 'Tunde Ade' })
-  suspended = await town.member({ fullName: 'Femi Ojo' })
-  moderator = await town.member({ fullName: 'Kemi Bello' })
-  const newcomer = await town.member({ fullName: 'Sade Cole', photo: false })
-  const owner = await town.member({ fullName: 'Bola Ige' })
+  author = (await town.member()).id
+  member = (await town.member()).id
+  suspended = (await town.member()).id
+  moderator = (await town.member({ moderator: true })).id
+  const newcomer = (await town.member({ photo: false })).id
+  const owner = (await town.member({ owner: true })).id
   people = {
     visitor,
     newcomer: signedIn(newcomer),
@@ -36,8 +36,7 @@ beforeAll(async () => {
   }
   await town.sql(`
     insert into bans (user_id, reason) values ('${suspended}', 'Insults');
-    insert into admins values ('${moderator}');
-    select app.set_owner('${owner}');
+    update profiles set verified = true where id = '${author}';
     insert into threads (id, title, author_id, body, status) values
       ('${post}', 'Market day', '${author}', 'Yams are cheap today', 'visible'),
       ('${heldPost}', 'Waiting', '${author}', 'For a moderator', 'held');
