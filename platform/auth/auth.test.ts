@@ -1,0 +1,289 @@
+import { decodeJwt } from 'jose'
+import { Secret, TOTP } from 'otpauth'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openTestTown } from '../test-town.ts'
+
+let town: Awaited<ReturnType<typeof openTestTown>>
+beforeAll(async () => {
+  town = await openTestTown()
+})
+afterAll(() => town.close())
+
+const sql = (text: string, values: unknown[] = []) =>
+  town.ground.database.asService((query) => query(text, values))
+
+/** Asks for an e-mail and gives what it holds. */
+async function letter(email: string, options?: { emailRedirectTo?: string; data?: object }) {
+  const { error } = await town.browser().auth.signInWithOtp({ email, options })
+  expect(error).toBeNull()
+  const [mail] = await town.outbox.mails()
+  return {
+    to: mail!.to,
+    code: mail!.text.match(/\b\d{6}\b/)![0],
+    link: mail!.text.match(/http\S+/)![0],
+  }
+}
+
+/** Opens a link as a browser would and gives the address it is sent to. */
+async function open(link: string) {
+  const answer = await fetch(link, { redirect: 'manual' })
+  expect(answer.status).toBe(303)
+  const address = new URL(answer.headers.get('location')!)
+  return { address, found: Object.fromEntries(new URLSearchParams(address.hash.slice(1))) }
+}
+
+describe('the e-mailed link and code', () => {
+  it('make an account that keeps what was sent along the first time only', async () => {
+    const first = await letter('Ada@Arkelo.example', { data: { tavro_referral: 'first' } })
+    expect(first.to).toBe('ada@arkelo.example')
+    const { client, user } = await town.signedIn('ada@arkelo.example')
+    await letter('ada@arkelo.example', { data: { tavro_referral: 'second' } })
+
+    const { data } = await client.auth.getUser()
+    expect(data.user).toMatchObject({
+      id: user.id,
+      email: 'ada@arkelo.example',
+      phone: '',
+      role: 'authenticated',
+      user_metadata: { tavro_referral: 'first' },
+      identities: [{ provider: 'email' }],
+    })
+    expect(data.user!.factors).toBeUndefined()
+  })
+
+  it('are one secret: either ends both, and a newer e-mail ends the older one', async () => {
+    const email = 'bola@arkelo.example'
+    const verify = (token: string) => town.browser().auth.verifyOtp({ email, token, type: 'email' })
+    const older = await letter(email)
+    const newer = await letter(email)
+    expect((await open(older.link)).found.error_code).toBe('otp_expired')
+
+    const { found } = await open(newer.link)
+    expect(found).toMatchObject({ token_type: 'bearer', expires_in: '3600', type: 'signup' })
+    const { data } = await town.browser().auth.getUser(found.access_token)
+    expect(data.user!.email_confirmed_at).toBeTruthy()
+
+    const { error } = await verify(newer.code)
+    expect(error).toMatchObject({
+      status: 403,
+      code: 'otp_expired',
+      message: 'Token has expired or is invalid',
+    })
+    expect((await open(newer.link)).found).toEqual({
+      error: 'access_denied',
+      error_code: 'otp_expired',
+      error_description: 'Email link is invalid or has expired',
+      sb: '',
+    })
+  })
+
+  it('run out after an hour', async () => {
+    const { code, link } = await letter('chike@arkelo.example')
+    await sql(`update auth.one_time_tokens set created_at = now() - interval '61 minutes'`)
+    const check = { email: 'chike@arkelo.example', token: code, type: 'email' as const }
+    expect((await town.browser().auth.verifyOtp(check)).error!.code).toBe('otp_expired')
+    expect((await open(link)).found.error_code).toBe('otp_expired')
+  })
+
+  it('outlive a program that only looks whether the link leads somewhere', async () => {
+    const { link } = await letter('dayo@arkelo.example')
+    expect((await fetch(link, { method: 'HEAD' })).status).toBe(405)
+    expect((await open(link)).found.access_token).toBeTruthy()
+  })
+
+  it.each([
+    ['http://localhost:3000/?ref=0123#posts', 'http://localhost:3000/?ref=0123'],
+    ['http://localhost:5173/', 'http://localhost:5173/'],
+    ['https://elsewhere.example/', 'http://localhost:3000/'],
+    ['javascript://localhost/%0aalert(1)', 'http://localhost:3000/'],
+  ])('lead from %s back to %s', async (asked, reached) => {
+    const { link } = await letter('efe@arkelo.example', { emailRedirectTo: asked })
+    const forged = new URL(link)
+    forged.searchParams.set('redirect_to', asked)
+    const { address, found } = await open(forged.href)
+    expect(found.access_token).toBeTruthy()
+    expect(address.href.split('#')[0]).toBe(reached)
+  })
+})
+
+describe('a session', () => {
+  const renew = (refresh_token: string) => town.browser().auth.refreshSession({ refresh_token })
+
+  it('is renewed with a new token each time, and ends when an old one is used again', async () => {
+    const { session } = await town.signedIn('funke@arkelo.example')
+    const second = (await renew(session.refresh_token)).data.session!
+    expect(second.refresh_token).not.toBe(session.refresh_token)
+
+    const lostAnswer = (await renew(session.refresh_token)).data.session!
+    expect(lostAnswer.refresh_token).toBe(second.refresh_token)
+
+    const third = (await renew(second.refresh_token)).data.session!
+    const otherTab = (await renew(session.refresh_token)).data.session!
+    expect(otherTab.refresh_token).toBe(third.refresh_token)
+
+    await sql(`update auth.refresh_tokens set updated_at = now() - interval '11 seconds'`)
+    expect((await renew(session.refresh_token)).error).toMatchObject({
+      status: 400,
+      code: 'refresh_token_already_used',
+    })
+    expect((await renew(third.refresh_token)).error!.code).toBe('refresh_token_not_found')
+    expect((await town.browser().auth.getUser(third.access_token)).error!.name).toBe(
+      'AuthSessionMissingError',
+    )
+  })
+
+  it('cannot be renewed with what the database holds', async () => {
+    await town.signedIn('gbenga@arkelo.example')
+    const rows = await sql('select token from auth.refresh_tokens')
+    for (const { token } of rows)
+      expect((await renew(String(token))).error!.code).toBe('refresh_token_not_found')
+  })
+
+  it.each([
+    { scope: 'local' as const, left: [false, true, true] },
+    { scope: 'others' as const, left: [true, false, false] },
+    { scope: 'global' as const, left: [false, false, false] },
+  ])('ends by a $scope sign-out on the right devices', async ({ scope, left }) => {
+    const devices = []
+    for (let i = 0; i < 3; i++) devices.push(await town.signedIn('halima@arkelo.example'))
+    expect((await devices[0]!.client.auth.signOut({ scope })).error).toBeNull()
+    const found = []
+    for (const { session } of devices) {
+      found.push((await town.browser().auth.getUser(session.access_token)).error === null)
+    }
+    expect(found).toEqual(left)
+  })
+
+  it('is refused with a token that is forged, or a key that is no member', async () => {
+    const { session } = await town.signedIn('ife@arkelo.example')
+    for (const token of [`${session.access_token.slice(0, -4)}AAAA`, town.ground.settings.anonKey]) {
+      expect((await town.browser().auth.getUser(token)).error).toMatchObject({ status: 403, code: 'bad_jwt' })
+    }
+  })
+})
+
+describe('an authenticator app', () => {
+  const enrolment = { factorType: 'totp', friendlyName: 'Tavro Arkelo', issuer: 'Tavro Arkelo' } as const
+  const digits = (secret: string, steps = 0) =>
+    new TOTP({ secret: Secret.fromBase32(secret) }).generate({ timestamp: Date.now() + steps * 30_000 })
+
+  it('raises the session to the second level and ends those without', async () => {
+    const email = 'jide@arkelo.example'
+    const elsewhere = await town.signedIn(email)
+    const { client, session } = await town.signedIn(email)
+    const { mfa } = client.auth
+
+    const { data: factor } = await mfa.enroll(enrolment)
+    expect(factor!.totp.uri).toContain('issuer=Tavro%20Arkelo')
+    expect(factor!.totp.qr_code).toMatch(/^data:image\/svg\+xml;utf-8,<svg [^#]+<\/svg>$/)
+    expect((await mfa.enroll(enrolment)).error!.code).toBe('mfa_factor_name_conflict')
+    expect((await mfa.listFactors()).data!.all).toMatchObject([{ id: factor!.id, status: 'unverified' }])
+
+    const factorId = factor!.id
+    const late = await mfa.challengeAndVerify({ factorId, code: digits(factor!.totp.secret, -3) })
+    expect(late.error).toMatchObject({ status: 422, message: 'Invalid TOTP code entered' })
+    expect((await mfa.challengeAndVerify({ factorId, code: digits(factor!.totp.secret) })).error).toBeNull()
+
+    expect((await mfa.getAuthenticatorAssuranceLevel()).data).toMatchObject({
+      currentLevel: 'aal2',
+      nextLevel: 'aal2',
+    })
+    const { data: raised } = await client.auth.getSession()
+    expect(decodeJwt(raised.session!.access_token)).toMatchObject({
+      sub: session.user.id,
+      aal: 'aal2',
+      email,
+      aud: 'authenticated',
+      amr: [{ method: 'totp' }, { method: 'otp' }],
+    })
+    expect((await elsewhere.client.auth.getUser()).error!.name).toBe('AuthSessionMissingError')
+  })
+
+  it('can be changed only by who has used it', async () => {
+    const email = 'kemi@arkelo.example'
+    const strong = (await town.signedIn(email)).client.auth
+    const { data: factor } = await strong.mfa.enroll(enrolment)
+    await strong.mfa.challengeAndVerify({ factorId: factor!.id, code: digits(factor!.totp.secret) })
+
+    const weak = (await town.signedIn(email)).client.auth
+    expect((await weak.mfa.getAuthenticatorAssuranceLevel()).data).toMatchObject({
+      currentLevel: 'aal1',
+      nextLevel: 'aal2',
+    })
+    expect((await weak.mfa.enroll({ ...enrolment, friendlyName: 'Other' })).error!.code).toBe(
+      'insufficient_aal',
+    )
+    expect((await weak.mfa.unenroll({ factorId: factor!.id })).error!.code).toBe('insufficient_aal')
+
+    const stranger = (await town.signedIn('lola@arkelo.example')).client.auth
+    expect((await stranger.mfa.unenroll({ factorId: factor!.id })).error!.status).toBe(404)
+
+    expect((await strong.mfa.unenroll({ factorId: factor!.id })).error).toBeNull()
+    await strong.refreshSession()
+    expect((await strong.mfa.getAuthenticatorAssuranceLevel()).data).toMatchObject({
+      currentLevel: 'aal1',
+      nextLevel: 'aal1',
+    })
+  })
+
+  it('answers a challenge of the last five minutes, and each once', async () => {
+    const { mfa } = (await town.signedIn('musa@arkelo.example')).client.auth
+    const { data: factor } = await mfa.enroll(enrolment)
+    const answer = async (challengeId: string) => {
+      const code = digits(factor!.totp.secret)
+      return (await mfa.verify({ factorId: factor!.id, challengeId, code })).error?.code
+    }
+    const { data: old } = await mfa.challenge({ factorId: factor!.id })
+    await sql(`update auth.mfa_challenges set created_at = now() - interval '6 minutes'`)
+    expect(await answer(old!.id)).toBe('mfa_challenge_expired')
+    const { data: fresh } = await mfa.challenge({ factorId: factor!.id })
+    expect([await answer(fresh!.id), await answer(fresh!.id)]).toEqual([undefined, 'mfa_factor_not_found'])
+  })
+})
+
+describe('limits', () => {
+  it('hold back a second e-mail within a minute and the 31st code within five', async () => {
+    const strict = await openTestTown({ rateLimits: true })
+    const { auth } = strict.browser()
+    const email = 'ngozi@arkelo.example'
+    expect((await auth.signInWithOtp({ email })).error).toBeNull()
+    const { error } = await auth.signInWithOtp({ email })
+    expect(error).toMatchObject({ status: 429, code: 'over_email_send_rate_limit' })
+    expect(error!.message).toMatch(
+      /^For security purposes, you can only request this after (60|59|58) seconds\.$/,
+    )
+
+    const codes = []
+    for (let i = 0; i < 31; i++) {
+      codes.push((await auth.verifyOtp({ email, token: 'wrong', type: 'email' })).error!.code)
+    }
+    expect(codes.indexOf('over_request_rate_limit')).toBe(30)
+    await strict.close()
+  })
+})
+
+describe('the outbox', () => {
+  it('shows what was sent without running any of it', async () => {
+    const html = '<script>alert(1)</script><p>Your winners</p>'
+    const letter = { to: ['owner@arkelo.example'], subject: '</h2><img src=x onerror=alert(1)>', html }
+    const post = (key: string) =>
+      fetch(`${town.backendUrl}/outbox`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${key}` },
+        body: JSON.stringify(letter),
+      })
+    expect((await post(town.ground.settings.anonKey)).status).toBe(401)
+    expect((await post(town.ground.settings.serviceKey)).status).toBe(200)
+
+    const [newest] = (await (await fetch(`${town.backendUrl}/outbox.json`)).json()) as object[]
+    expect(newest).toMatchObject({
+      to: 'owner@arkelo.example',
+      subject: letter.subject,
+      text: 'Your winners',
+      html,
+    })
+    const page = await (await fetch(`${town.backendUrl}/outbox`)).text()
+    expect(page).toContain('&lt;img src=x')
+    expect(page).not.toMatch(/<script|<img/)
+  })
+})
