@@ -1,9 +1,13 @@
--- Whot among members. The database shuffles, deals and judges every turn; a member sees the table and the own
--- hand, never the market or another hand.
+-- Whot among members, in the rooms of 1000_games. The database shuffles, deals and judges every turn; a member sees
+-- the table and the own hand, never the market or another hand.
 --
--- The round lies in the room's `state` as the page keeps its own rounds: `stock` and `discard` with the card to
--- take last, `hands` and `called` by seat, `shape`, `turn`, `pending`, `stalls`, `cfg`, `message`. The rules have
--- the names that they have in src/games/whot/rules.ts, and one table of cases holds both to the same game.
+-- Beside the fields of every game a record holds the round as the page keeps its own: `stock` and `discard` with the
+-- card to take last, `hands` and `called` by seat, `shape`, `turn`, `pending`, `stalls`, `cfg`, `message`.
+
+
+-- The rules -------------------------------------------------------------------------------------------------
+
+-- The same rules, under the same names, stand in src/games/whot/rules.ts. One table of cases holds both to them.
 
 create function app.whot_deck() returns jsonb
 language sql immutable as $$
@@ -64,23 +68,13 @@ begin
     'turn', 0,
     'pending', null,
     'stalls', 0,
-    'called', (select jsonb_agg(false) from generate_series(1, seats)),
-    'winner', null
+    'called', (select jsonb_agg(false) from generate_series(1, seats))
   );
 end $$;
 
--- The next seat whose member is still there.
-create function app.whot_seat_after(round jsonb, who int) returns int
-language sql immutable as $$
-  select place::int - 1
-  from jsonb_array_elements(round -> 'players') with ordinality as seated (player, place)
-  where (player -> 'active')::boolean
-  order by place - 1 <= who, place limit 1
-$$;
-
 create function app.whot_active(round jsonb) returns int
 language sql immutable as $$
-  select count(*)::int from jsonb_array_elements(round -> 'players') player where (player -> 'active')::boolean
+  select count(*)::int from jsonb_array_elements(round -> 'players') player where (player ->> 'active')::boolean
 $$;
 
 create function app.whot_held(round jsonb, who int) returns int
@@ -134,13 +128,13 @@ begin
         select coalesce(sum((card ->> 'n')::int * case when card ->> 'shape' = 'Star' then 2 else 1 end), 0)
         from jsonb_array_elements(round -> 'hands' -> (place::int - 1)) card) as weight
       from jsonb_array_elements(round -> 'players') with ordinality as seated (player, place)
-      where (player -> 'active')::boolean
+      where (player ->> 'active')::boolean
     ) scores
   ) ranked
   where weight = least;
   return round || jsonb_build_object(
     'phase', 'finished',
-    'winner', case when cardinality(best) = 1 then to_jsonb(best[1]) else '"tie"' end,
+    'winner', case when cardinality(best) = 1 then round -> 'players' -> best[1] -> 'uid' else '"tie"' end,
     'message', 'Market exhausted. Lowest hand score wins: '
       || case when cardinality(best) = 1 then round -> 'players' -> best[1] ->> 'name' else 'a shared finish' end
       || '.');
@@ -155,7 +149,7 @@ declare
   got int;
 begin
   round := app.whot_draw(round, who, greatest(pick, 1))
-    || jsonb_build_object('turn', app.whot_seat_after(round, who), 'pending', null);
+    || jsonb_build_object('turn', app.next_game_seat(round, who), 'pending', null);
   got := app.whot_held(round, who) - held;
   if pick > 0 then
     return round || jsonb_build_object('stalls', 0, 'message',
@@ -186,7 +180,7 @@ declare
   told text;
 begin
   if n = 1 and tournament then
-    round := round || jsonb_build_object('turn', app.whot_seat_after(round, next));
+    round := round || jsonb_build_object('turn', app.next_game_seat(round, next));
     told := format('Hold on — %s is skipped.', next_name);
   elsif n = 1 then
     round := round || jsonb_build_object('turn', who);
@@ -199,11 +193,11 @@ begin
     round := round || jsonb_build_object('pending', jsonb_build_object('n', n, 'total', pick));
     told := format('%s must defend with a %s or pick %s.', next_name, n, pick);
   elsif n in (2, 5) then
-    round := app.whot_draw(round, next, pick) || jsonb_build_object('turn', app.whot_seat_after(round, next));
+    round := app.whot_draw(round, next, pick) || jsonb_build_object('turn', app.next_game_seat(round, next));
     told := format('%s picks %s and misses a turn.', next_name, app.whot_held(round, next) - held);
   elsif n = 14 then
     for seat in 0..jsonb_array_length(round -> 'players') - 1 loop
-      if seat <> who and (round -> 'players' -> seat -> 'active')::boolean then
+      if seat <> who and (round -> 'players' -> seat ->> 'active')::boolean then
         round := app.whot_draw(round, seat, 1);
       end if;
     end loop;
@@ -216,7 +210,7 @@ begin
   return round || jsonb_build_object('message', concat(round ->> 'message', ' ', told));
 end $$;
 
-create function app.whot_play_card(round jsonb, who int, card_id int, call text) returns jsonb
+create function app.whot_play_card(round jsonb, who int, card_id jsonb, call text) returns jsonb
 language plpgsql as $$
 declare
   name text := round -> 'players' -> who ->> 'name';
@@ -226,15 +220,14 @@ declare
   held int;
 begin
   if app.whot_cannot_finish_on(round, who, card) then
-    return jsonb_build_object('error',
-      format('You can''t finish on a %s at this table. Draw from the market instead.', card ->> 'n'));
+    raise exception 'You can''t finish on a % at this table. Draw from the market instead.', card -> 'n';
   end if;
   if card is null or not app.whot_can_play(round, card) then
-    return jsonb_build_object('error', coalesce(
-      'Defend with a ' || (round -> 'pending' ->> 'n') || ', or tap Pick.', 'Match the active shape or number.'));
+    raise exception '%', coalesce(
+      'Defend with a ' || (round -> 'pending' ->> 'n') || ', or tap Pick.', 'Match the active shape or number.');
   end if;
   if wild and coalesce(call, '') <> all ('{Circle,Triangle,Cross,Square,Star}') then
-    return jsonb_build_object('error', 'Choose a shape for your Whot card.');
+    raise exception 'Choose a shape for your Whot card.';
   end if;
 
   hand := jsonb_path_query_array(hand, '$[*] ? (@.id != $id)', jsonb_build_object('id', card_id));
@@ -243,12 +236,12 @@ begin
     'shape', case when wild then call else card ->> 'shape' end,
     'stalls', 0,
     'pending', null,
-    'turn', app.whot_seat_after(round, who),
+    'turn', app.next_game_seat(round, who),
     'message', format('%s played %s %s%s.', name, card ->> 'shape', card ->> 'n',
       case when wild then ' · called ' || call end));
   if hand = '[]' then
     return round || jsonb_build_object(
-      'phase', 'finished', 'winner', who, 'message', name || ' wins this round.');
+      'phase', 'finished', 'winner', round -> 'players' -> who -> 'uid', 'message', name || ' wins this round.');
   end if;
 
   round := app.whot_effect(round, who, (card ->> 'n')::int);
@@ -263,19 +256,219 @@ begin
   return round;
 end $$;
 
--- One action of a seat: the round as it then stands, or `error` with the sentence for the member.
-create function app.whot_action(round jsonb, who int, type text, card_id int, call text) returns jsonb
+-- One action of a seat: the round as it then stands.
+create function app.whot_action(round jsonb, who int, type text, card_id jsonb, call text) returns jsonb
 language plpgsql as $$
 begin
   if round ->> 'phase' <> 'playing' or (round ->> 'turn')::int <> who then
-    return jsonb_build_object('error', 'Wait for your turn.');
-  elsif type = 'play' then
+    raise exception 'Wait for your turn.';
+  end if;
+  if type = 'play' then
     return app.whot_play_card(round, who, card_id, call);
-  elsif type = 'draw' then
+  end if;
+  if type = 'draw' then
     return app.whot_draw_and_pass(round, who);
-  elsif app.whot_held(round, who) > 2 then
-    return jsonb_build_object('error', 'Call Last card when you have two cards left, just before you play.');
+  end if;
+  if app.whot_held(round, who) > 2 then
+    raise exception 'Call Last card when you have two cards left, just before you play.';
   end if;
   return jsonb_set(round, array['called', who::text], 'true')
     || jsonb_build_object('message', format('%s calls “Last card!”', round -> 'players' -> who ->> 'name'));
 end $$;
+
+
+-- The rooms -------------------------------------------------------------------------------------------------
+
+-- What one member may see: the table, the own hand, and of the others only how many cards they hold.
+create function app.whot_view(p_room app.game_rooms, p_seat int) returns jsonb
+language sql stable as $$
+  select jsonb_build_object(
+    'code', game -> 'code', 'public', p_room.is_public, 'phase', game -> 'phase', 'host', game -> 'host',
+    'version', game -> 'version', 'message', game -> 'message', 'winner', game -> 'winner', 'cfg', game -> 'cfg',
+    'seat', p_seat, 'turn', game -> 'turn', 'shape', game -> 'shape', 'pending', game -> 'pending',
+    'players', (
+      select coalesce(jsonb_agg(
+        player || jsonb_build_object('cards', coalesce(jsonb_array_length(game -> 'hands' -> (place::int - 1)), 0))
+        order by place), '[]')
+      from jsonb_array_elements(game -> 'players') with ordinality as seated (player, place)),
+    'called', (
+      select coalesce(jsonb_agg(place - 1 order by place), '[]')
+      from jsonb_array_elements(game -> 'called') with ordinality as calls (called, place) where called = 'true'),
+    'hand', coalesce(game -> 'hands' -> p_seat, '[]'),
+    'top', game -> 'discard' -> -1,
+    'stockCount', jsonb_array_length(game -> 'stock'))
+  from (select p_room.state) as of_room (game)
+$$;
+
+-- A table at which nothing is dealt yet.
+create function app.whot_table(p_players jsonb, p_cfg jsonb, p_message text) returns jsonb
+language sql immutable as $$
+  select jsonb_build_object(
+    'players', p_players, 'cfg', app.whot_clean_cfg(p_cfg), 'message', p_message, 'turn', 0, 'shape', null,
+    'pending', null, 'stalls', 0, 'stock', '[]'::jsonb, 'discard', '[]'::jsonb, 'hands', '[]'::jsonb,
+    'called', '[]'::jsonb)
+$$;
+
+create function app.whot_player() returns jsonb
+language sql stable as $$
+  select jsonb_build_object('uid', auth.uid(), 'name', app.display_name(auth.uid()), 'active', true)
+$$;
+
+-- Opens a table for the caller and gives its code.
+create function app.whot_open(p_cfg jsonb, p_public boolean) returns text
+language plpgsql as $$
+declare
+  host jsonb := app.whot_player();
+begin
+  return app.open_game('whot', app.whot_table(
+    jsonb_build_array(host), p_cfg, (host ->> 'name') || ' opened the table.'), p_public) ->> 'code';
+end $$;
+
+create function app.whot_join(p_room app.game_rooms) returns jsonb
+language plpgsql as $$
+declare
+  player jsonb := app.whot_player();
+begin
+  perform app.check_free_seat(p_room);
+  return app.keep_game(p_room.code, p_room.state || jsonb_build_object(
+    'players', (p_room.state -> 'players') || player, 'message', (player ->> 'name') || ' joined the table.'));
+end $$;
+
+-- The code of a public table for the caller: the one they wait at already, else the oldest with a free seat, else
+-- a new one. Tables that nobody looks at any more are passed over, so that nobody is dealt in with people long gone.
+create function app.whot_public_table() returns text
+language plpgsql as $$
+declare
+  me uuid := auth.uid();
+  room app.game_rooms;
+begin
+  -- Two members who come at the same moment must meet at one table.
+  perform pg_advisory_xact_lock(hashtext('whot public table'));
+  select * into room from app.game_rooms r
+  where r.game = 'whot' and r.is_public and r.phase = 'waiting' and r.opened_at > now() - interval '24 hours'
+    and (app.game_seat(r.state, me) is not null
+      or (r.seen_at > now() - interval '1 minute' and jsonb_array_length(r.state -> 'players') < 4))
+  order by app.game_seat(r.state, me) is null, r.opened_at
+  limit 1
+  for update;
+  if room.code is null then
+    return app.whot_open(null, p_public => true);
+  end if;
+  if app.game_seat(room.state, me) is null then
+    perform app.whot_join(room);
+  end if;
+  return room.code;
+end $$;
+
+-- The cards of a member who leaves go under the pile, and a pick that waited for them lapses.
+create function app.whot_leave(p_room app.game_rooms, p_seat int) returns void
+language plpgsql as $$
+declare
+  name text := p_room.state -> 'players' -> p_seat ->> 'name';
+  game jsonb := app.game_without(p_room.state, p_seat) || jsonb_build_object('message', name || ' left the table.');
+  had_turn boolean := (p_room.state ->> 'turn')::int = p_seat;
+begin
+  if game is null then
+    delete from app.game_rooms where code = p_room.code;
+    return;
+  end if;
+  if p_room.phase = 'playing' then
+    game := jsonb_set(jsonb_set(game, array['hands', p_seat::text], '[]'), array['called', p_seat::text], 'false')
+      || jsonb_build_object('discard', (game -> 'hands' -> p_seat) || (game -> 'discard'), 'stalls', 0);
+    if game ->> 'phase' = 'finished' then
+      game := game || jsonb_build_object('pending', null, 'message', format('%s %s wins this round.',
+        game ->> 'message', game -> 'players' -> app.game_seat(game, (game ->> 'winner')::uuid) ->> 'name'));
+    elsif had_turn then
+      game := game || jsonb_build_object('turn', app.next_game_seat(game, p_seat), 'pending', null);
+    end if;
+  end if;
+  perform app.keep_game(p_room.code, game, p_acted => had_turn);
+end $$;
+
+create function app.whot_request(p_action text, p_code text, p_data jsonb) returns jsonb
+language plpgsql as $$
+declare
+  me uuid := auth.uid();
+  sent jsonb := case when jsonb_typeof(p_data) = 'object' then p_data else '{}' end;
+  wanted text := p_code;
+  room app.game_rooms;
+  game jsonb;
+  seat int;
+begin
+  if me is null or not app.is_complete(me) then
+    raise exception 'Sign in and complete registration to play online.';
+  end if;
+  if p_action = 'create' then
+    wanted := app.whot_open(sent -> 'cfg', p_public => false);
+  elsif p_action = 'public' then
+    wanted := app.whot_public_table();
+  end if;
+
+  room := app.find_game('whot', wanted, p_lock => p_action is distinct from 'state');
+  game := room.state;
+  seat := app.game_seat(game, me);
+  if p_action = 'resign' then
+    if seat is null or not (game -> 'players' -> seat ->> 'active')::boolean then
+      -- There is nothing left to leave. A closed table says so; a refusal would hold the member in a room that is gone.
+      room.state := app.whot_table('[]', null, '') || jsonb_build_object(
+        'code', upper(trim(coalesce(p_code, ''))), 'host', null, 'phase', 'finished', 'version', 0, 'winner', null);
+      room.is_public := false;
+      return app.whot_view(room, null);
+    end if;
+    if room.phase <> 'finished' then
+      perform app.whot_leave(room, seat);
+    end if;
+    return '{"notice": "You left the room."}';
+  end if;
+  if p_action = 'join' and seat is null then
+    room.state := app.whot_join(room);
+    return app.whot_view(room, app.game_seat(room.state, me));
+  end if;
+
+  seat := app.my_game_seat(room);
+  case p_action
+    when 'create', 'public', 'join' then
+      return app.whot_view(room, seat);
+    when 'state' then
+      if room.is_public and room.phase = 'waiting' and room.seen_at < now() - interval '30 seconds' then
+        update app.game_rooms set seen_at = now() where code = room.code;
+      end if;
+      return app.whot_view(room, seat);
+    when 'invite' then
+      return app.invite_to_game(room, sent ->> 'email', 'Your Arkelo Whot invitation', format(
+        'Join my Arkelo Whot table on Tavro! Sign in at %s, choose Arkelo Whot, and enter room code %s. '
+        'Up to four members can play. Room expires in 24 hours. This is a game code, not a sign-in code.',
+        app.games_address(), room.code));
+    when 'start' then
+      perform app.check_start(room);
+      game := game || app.whot_deal(jsonb_array_length(game -> 'players')) || jsonb_build_object(
+        'phase', 'playing', 'message', format('The cards are dealt. %s begins.', game #>> '{players,0,name}'));
+    when 'play', 'draw', 'lastcard', 'skip' then
+      -- A request that was sent twice, or before the latest news arrived, must not act on what it never saw.
+      if sent -> 'version' is distinct from to_jsonb(room.version) then
+        return app.whot_view(room, seat);
+      end if;
+      if p_action = 'skip' then
+        perform app.check_skip(room, seat);
+        game := app.whot_draw_and_pass(game, (game ->> 'turn')::int);
+        game := game || jsonb_build_object('message', 'Turn skipped after two minutes. ' || (game ->> 'message'));
+      else
+        game := app.whot_action(game, seat, p_action, sent -> 'card', sent ->> 'shape');
+      end if;
+    else
+      raise exception 'This game does not know that action.';
+  end case;
+  room.state := app.keep_game(room.code, game);
+  return app.whot_view(room, seat);
+end $$;
+
+create function public.tavro_whot(p_action text, p_code text, p_data jsonb) returns jsonb
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  return app.whot_request(p_action, p_code, p_data);
+exception when raise_exception then
+  return jsonb_build_object('error', sqlerrm);
+end $$;
+revoke all on function public.tavro_whot from public, anon, authenticated;
+-- Visitors too: they are answered with the sentence that sends them to the sign-in.
+grant execute on function public.tavro_whot to anon, authenticated;
