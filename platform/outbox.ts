@@ -114,7 +114,7 @@ function article({ to, subject, text, html, sentAt }: Mail): string {
   <p class="soft">To ${escapeHtml(to)} · <time datetime="${sentAt}">${sentAt.slice(0, 19).replace('T', ' ')} UTC</time></p>
   <h2>${escapeHtml(subject)}</h2>
   <p class="glance">${code ? `<span class="code">${code}</span>` : ''}${link ? `<a class="button" href="${escapeHtml(link)}">Open the link</a>` : ''}</p>
-  <details><summary>The e-mail</summary><iframe sandbox title="The e-mail" srcdoc="${escapeHtml(html)}"></iframe></details>
+  <details><summary>The e-mail</summary><iframe sandbox="allow-popups allow-popups-to-escape-sandbox" title="The e-mail" srcdoc="${escapeHtml(`<base target="_blank">${html}`)}"></iframe></details>
   <details><summary>Its plain text</summary><pre>${escapeHtml(text)}</pre></details>
 </article>`
 }
