@@ -13,6 +13,9 @@ export function backendDoor(ground: Ground, outbox: Outbox, secrets?: Record<str
   // Server functions answer questions of other origins themselves, as they must on the hosted service.
   door.route('/functions/v1', functionService(ground, secrets))
 
+  // Before the others open to every origin: a page from elsewhere must not read the codes.
+  door.route('/', outbox.service)
+
   door.use(
     cors({
       origin: '*',
@@ -30,7 +33,6 @@ export function backendDoor(ground: Ground, outbox: Outbox, secrets?: Record<str
   )
   door.route('/auth/v1', authService(ground, outbox))
   door.route('/storage/v1', storageService(ground))
-  door.route('/', outbox.service)
 
   door.notFound((c) => c.json({ message: 'There is no such service' }, 404))
   door.onError((error, c) => {
