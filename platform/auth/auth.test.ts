@@ -2,6 +2,7 @@ import { decodeJwt } from 'jose'
 import { Secret, TOTP } from 'otpauth'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestTown } from '../test-town.ts'
+import { returnAddress } from './return.ts'
 
 let town: Awaited<ReturnType<typeof openTestTown>>
 beforeAll(async () => {
@@ -9,14 +10,11 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-const sql = (text: string, values: unknown[] = []) =>
-  town.ground.database.asService((query) => query(text, values))
-
 /** Asks for an e-mail and gives what it holds. */
 async function letter(email: string, options?: { emailRedirectTo?: string; data?: object }) {
   const { error } = await town.browser().auth.signInWithOtp({ email, options })
   expect(error).toBeNull()
-  const [mail] = await town.outbox.mails()
+  const [mail] = await town.outbox()
   return {
     to: mail!.to,
     code: mail!.text.match(/\b\d{6}\b/)![0],
@@ -79,7 +77,7 @@ describe('the e-mailed link and code', () => {
 
   it('run out after an hour', async () => {
     const { code, link } = await letter('chike@arkelo.example')
-    await sql(`update auth.one_time_tokens set created_at = now() - interval '61 minutes'`)
+    await town.sql(`update auth.one_time_tokens set created_at = now() - interval '61 minutes'`)
     const check = { email: 'chike@arkelo.example', token: code, type: 'email' as const }
     expect((await town.browser().auth.verifyOtp(check)).error!.code).toBe('otp_expired')
     expect((await open(link)).found.error_code).toBe('otp_expired')
@@ -91,18 +89,26 @@ describe('the e-mailed link and code', () => {
     expect((await open(link)).found.access_token).toBeTruthy()
   })
 
+  it('leads to the site where a changed link asks for another place', async () => {
+    const link = new URL(
+      (await letter('efe@arkelo.example', { emailRedirectTo: `${town.siteUrl}/?ref=0123` })).link,
+    )
+    expect(link.searchParams.get('redirect_to')).toBe(`${town.siteUrl}/?ref=0123`)
+    link.searchParams.set('redirect_to', 'https://elsewhere.example/')
+    expect((await open(link.href)).address.origin).toBe(town.siteUrl)
+  })
+
   it.each([
-    ['http://localhost:3000/?ref=0123#posts', 'http://localhost:3000/?ref=0123'],
-    ['http://localhost:5173/', 'http://localhost:5173/'],
-    ['https://elsewhere.example/', 'http://localhost:3000/'],
-    ['javascript://localhost/%0aalert(1)', 'http://localhost:3000/'],
-  ])('lead from %s back to %s', async (asked, reached) => {
-    const { link } = await letter('efe@arkelo.example', { emailRedirectTo: asked })
-    const forged = new URL(link)
-    forged.searchParams.set('redirect_to', asked)
-    const { address, found } = await open(forged.href)
-    expect(found.access_token).toBeTruthy()
-    expect(address.href.split('#')[0]).toBe(reached)
+    ['http://localhost:3000/?ref=0123#posts', true],
+    ['http://localhost:5173/', true],
+    ['https://new.arkelo.example/deep/page?a=b', true],
+    ['https://arkelo.example.elsewhere.example/', false],
+    ['https://elsewhere.example/', false],
+    ['javascript://localhost/%0aalert(1)', false],
+    ['no address', false],
+  ])('may lead back to %s: %s', (asked, allowed) => {
+    const site = 'http://localhost:3000'
+    expect(returnAddress(asked, site, ['https://*.arkelo.example/**'])).toBe(allowed ? asked : site)
   })
 })
 
@@ -121,7 +127,7 @@ describe('a session', () => {
     const otherTab = (await renew(session.refresh_token)).data.session!
     expect(otherTab.refresh_token).toBe(third.refresh_token)
 
-    await sql(`update auth.refresh_tokens set updated_at = now() - interval '11 seconds'`)
+    await town.sql(`update auth.refresh_tokens set updated_at = now() - interval '11 seconds'`)
     expect((await renew(session.refresh_token)).error).toMatchObject({
       status: 400,
       code: 'refresh_token_already_used',
@@ -134,7 +140,7 @@ describe('a session', () => {
 
   it('cannot be renewed with what the database holds', async () => {
     await town.signedIn('gbenga@arkelo.example')
-    const rows = await sql('select token from auth.refresh_tokens')
+    const rows = await town.sql('select token from auth.refresh_tokens')
     for (const { token } of rows)
       expect((await renew(String(token))).error!.code).toBe('refresh_token_not_found')
   })
@@ -156,7 +162,7 @@ describe('a session', () => {
 
   it('is refused with a token that is forged, or a key that is no member', async () => {
     const { session } = await town.signedIn('ife@arkelo.example')
-    for (const token of [`${session.access_token.slice(0, -4)}AAAA`, town.ground.settings.anonKey]) {
+    for (const token of [`${session.access_token.slice(0, -4)}AAAA`, town.anonKey]) {
       expect((await town.browser().auth.getUser(token)).error).toMatchObject({ status: 403, code: 'bad_jwt' })
     }
   })
@@ -234,7 +240,7 @@ describe('an authenticator app', () => {
       return (await mfa.verify({ factorId: factor!.id, challengeId, code })).error?.code
     }
     const { data: old } = await mfa.challenge({ factorId: factor!.id })
-    await sql(`update auth.mfa_challenges set created_at = now() - interval '6 minutes'`)
+    await town.sql(`update auth.mfa_challenges set created_at = now() - interval '6 minutes'`)
     expect(await answer(old!.id)).toBe('mfa_challenge_expired')
     const { data: fresh } = await mfa.challenge({ factorId: factor!.id })
     expect([await answer(fresh!.id), await answer(fresh!.id)]).toEqual([undefined, 'mfa_factor_not_found'])
@@ -272,8 +278,8 @@ describe('the outbox', () => {
         headers: { authorization: `Bearer ${key}` },
         body: JSON.stringify(letter),
       })
-    expect((await post(town.ground.settings.anonKey)).status).toBe(401)
-    expect((await post(town.ground.settings.serviceKey)).status).toBe(200)
+    expect((await post(town.anonKey)).status).toBe(401)
+    expect((await post(town.serviceKey)).status).toBe(200)
 
     const [newest] = (await (await fetch(`${town.backendUrl}/outbox.json`)).json()) as object[]
     expect(newest).toMatchObject({
