@@ -68,19 +68,23 @@ async function commit(session: Session, readOnly: boolean) {
 }
 
 const callerSettings = `select
-  set_config('search_path', 'public, extensions', true),
-  set_config('request.jwt.claims', $1, true),
-  set_config('request.method', $2, true),
-  set_config('request.path', $3, true),
-  set_config('request.headers', $4, true),
-  set_config('role', $5, true)`
+  set_config('search_path', quote_ident($1) || ', public, extensions', true),
+  set_config('request.jwt.claims', $2, true),
+  set_config('request.method', $3, true),
+  set_config('request.path', $4, true),
+  set_config('request.headers', $5, true),
+  set_config('role', $6, true)`
 
-function openingFor({ role, claims }: Caller, { readOnly, request }: CallerOptions): Statement[] {
+function openingFor(
+  { role, claims }: Caller,
+  { readOnly, schema = 'public', request }: CallerOptions,
+): Statement[] {
   return [
     { text: readOnly ? 'begin read only' : 'begin', values: [] },
     {
       text: callerSettings,
       values: [
+        schema,
         JSON.stringify(claims),
         request?.method ?? '',
         request?.path ?? '',

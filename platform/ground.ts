@@ -28,6 +28,8 @@ export interface Database {
 
 export interface CallerOptions {
   readOnly?: boolean
+  /** Where names without a schema are looked for first; `public` unless set. */
+  schema?: string
   /** What the database may read of the request by `current_setting('request.…')`. */
   request?: { method: string; path: string; headers: Record<string, string> }
 }
