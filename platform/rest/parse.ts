@@ -131,7 +131,7 @@ function nameOf(text: Reader): string {
 function fieldOf(text: Reader): Field {
   const field: Field = { name: nameOf(text), steps: [] }
   for (let step = text.take(/->(>?)/y); step; step = text.take(/->(>?)/y)) {
-    const [key] = text.expect(/"(?:[^"\\]|\\.)*"|(?:(?!->)[^",.:()])+/y)
+    const [key] = text.expect(/"(?:[^"\\]|\\.)*"|(?:(?!->)[^,.:()])+/y)
     field.steps.push({
       key: key.startsWith('"') ? unquote(key.slice(1, -1)) : key,
       asText: step[1] === '>',

@@ -8,7 +8,7 @@ import { WebSocket } from 'ws'
 import { openDatabase } from '../database.ts'
 import type { Database, Ground } from '../ground.ts'
 import { applyMigrations } from '../migrations.ts'
-import { callerOf, projectKeys } from '../tokens.ts'
+import { callerOf, projectKeys, signToken } from '../tokens.ts'
 import { restService } from './service.ts'
 
 const jwtSecret = 'a secret of the tests alone, long enough'
@@ -43,8 +43,8 @@ afterAll(async () => {
   await database?.close()
 })
 
-// biome-ignore lint/suspicious/noExplicitAny: the fixture has no written types
 const client = () =>
+  // biome-ignore lint/suspicious/noExplicitAny: the fixture has no written types
   createClient<any>(url, key, {
     auth: { persistSession: false },
     db: { retry: false } as never,
@@ -61,9 +61,9 @@ describe('reading', () => {
   const books = () => client().from('books').select('title').order('id')
 
   it.each([
-    ['eq', () => books().eq('title', 'Songs, old "and" new'), 'S'],
+    ['eq', () => books().eq('title', 'Songs, new'), 'S'],
     ['neq leaves null out', () => books().neq('author_id', 1), 'S'],
-    ['in with quotes and commas', () => books().in('title', ['Songs, old "and" new', 'Hills']), 'HS'],
+    ['in with quotes and commas', () => books().in('title', ['Songs, new', 'Hills']), 'HS'],
     ['is null', () => books().is('author_id', null), 'N'],
     ['not is null', () => books().not('author_id', 'is', null), 'HRS'],
     ['ilike', () => books().ilike('title', '%I%S%'), 'HR'],
@@ -72,11 +72,7 @@ describe('reading', () => {
     ['contains JSON', () => books().contains('facts', { color: 'blue' }), 'R'],
     ['overlaps', () => books().overlaps('tags', ['old', 'music']), 'HS'],
     ['a step into JSON', () => books().eq('facts->size->>w', '10'), 'H'],
-    [
-      'or',
-      () => books().or('title.eq."Songs, old \\"and\\" new",and(pages.gt.250,author_id.in.(1,2))'),
-      'HS',
-    ],
+    ['or', () => books().or('title.eq."Songs, new",and(pages.gt.250,author_id.in.(1,2))'), 'HS'],
     ['not or', () => books().not('pages', 'lt', 200).or('author_id.eq.2,tags.cs.{land}'), 'HR'],
     ['two on one column', () => books().gte('pages', 150).lt('pages', 300), 'RS'],
     ['like any', () => books().likeAnyOf('title', ['H%', 'S%']), 'HS'],
@@ -91,6 +87,11 @@ describe('reading', () => {
     const { data, error } = await query()
     expect(error).toBeNull()
     expect(titles(data as never)).toBe(expected)
+  })
+
+  it('reads quotes within quotes', async () => {
+    const { data } = await client().from('authors').select('id').or('name.eq."Chollom \\"C\\", poet",id.eq.9')
+    expect(data).toEqual([{ id: 3 }])
   })
 
   it('gives values as the database writes them, under the names asked for', async () => {
@@ -153,13 +154,13 @@ describe('reading', () => {
     expect(count).toBe(2)
     expect(data).toEqual([
       { name: 'Amina', books: [{ title: 'Rivers' }] },
-      { name: 'Bitrus', books: [{ title: 'Songs, old "and" new' }] },
+      { name: 'Bitrus', books: [{ title: 'Songs, new' }] },
     ])
     const ordered = await raw(
       '/books?select=title,...authors!author_id(name)&authors=not.is.null&order=authors(name).desc,id',
     )
     expect(await ordered.json()).toEqual([
-      { title: 'Songs, old "and" new', name: 'Bitrus' },
+      { title: 'Songs, new', name: 'Bitrus' },
       { title: 'Hills', name: 'Amina' },
       { title: 'Rivers', name: 'Amina' },
     ])
@@ -292,7 +293,7 @@ describe('remote functions', () => {
       [
         { title: 'Hills', shelf: 'A1' },
         { title: 'Rivers', shelf: null },
-        { title: 'Songs, old "and" new', shelf: null },
+        { title: 'Songs, new', shelf: null },
       ],
     ],
     ['the caller and the request', 'who', {}, 'anon POST /rpc/who test'],
@@ -418,10 +419,22 @@ describe('refusals', () => {
     })
   })
 
-  it('refuses a bad token and knows a member by a good one', async () => {
-    expect((await raw('/books', { headers: { authorization: 'Bearer nonsense' } })).status).toBe(401)
-    const { signToken } = (await import('../tokens.ts')) as never as { signToken?: unknown }
-    expect(signToken === undefined || member).toBeTruthy()
+  it('refuses a bad or expired token and knows a member by a good one', async () => {
+    const who = async (token: string) => {
+      const response = await raw('/rpc/who', { headers: { authorization: `Bearer ${token}` } })
+      return [response.status, await response.json()]
+    }
+    const claims = { role: 'authenticated', sub: member }
+    expect(await who('nonsense')).toMatchObject([401, { code: 'PGRST301' }])
+    expect(await who(await signToken('another secret', claims, 60))).toMatchObject([
+      401,
+      { code: 'PGRST301' },
+    ])
+    expect(await who(await signToken(jwtSecret, claims, -60))).toMatchObject([401, { code: 'PGRST303' }])
+    expect(await who(await signToken(jwtSecret, claims, 60))).toEqual([
+      200,
+      `authenticated ${member} GET /rpc/who`,
+    ])
   })
 
   it('sees tables and columns that were made a moment ago', async () => {

@@ -134,7 +134,7 @@ function embed(draft: Draft, parent: Source, item: Embedding): Embedded {
   const { source, tied } = reach(draft, parent, relation)
   const { rows } = select(draft, source, item.read, { most: many ? draft.maxRows : 1, tied: [tied] })
   const name = `_embedded_${draft.next()}`
-  const body = `${name}.body`
+  const body = item.spread ? `to_json(${name}.*)` : `${name}.body`
   const label = `as ${quote(item.alias ?? item.name)}`
   const value = `select ${many ? 'json_agg' : 'row_to_json'}(_row.*) as body from (${rows}) as _row`
   return {
