@@ -4,6 +4,7 @@ import { authService } from './auth/service.ts'
 import { functionService } from './functions/functions.ts'
 import type { Ground } from './ground.ts'
 import type { Outbox } from './outbox.ts'
+import { restService } from './rest/service.ts'
 import { storageService } from './storage/service.ts'
 
 /** The one address behind which all services stand. Pages of any address may ask; what they get, their token decides. */
@@ -32,6 +33,7 @@ export function backendDoor(ground: Ground, outbox: Outbox, secrets?: Record<str
     }),
   )
   door.route('/auth/v1', authService(ground, outbox))
+  door.route('/rest/v1', restService(ground))
   door.route('/storage/v1', storageService(ground))
 
   door.notFound((c) => c.json({ message: 'There is no such service' }, 404))
