@@ -1,0 +1,179 @@
+/**
+ * Draws the photos and the clip of the demo town into `photos/<member id>/`, where the development server finds them:
+ *
+ *   npx tsx supabase/demo/draw.ts
+ *
+ * Needed only after a change to the drawings. It uses Chromium: the system's, or the one in CHROMIUM.
+ */
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { chromium, type Page } from '@playwright/test'
+import { beats, drumming } from './clip.ts'
+import { faces } from './faces.ts'
+import { scenes } from './scenes.ts'
+
+/** The number of the member in `seed.sql` who took the picture. */
+const takenBy: Record<string, number> = {
+  'market-morning': 1,
+  'hills-at-dusk': 1,
+  'cocoa-drying': 4,
+  'cocoa-pods': 4,
+  cooking: 5,
+  'kitchen-fire': 5,
+  football: 6,
+  'football-team': 6,
+  'morning-mist': 8,
+  tailor: 9,
+  'first-snow': 11,
+  'computer-class': 12,
+  'cloth-line': 13,
+  weaving: 13,
+  'road-open-again': 14,
+  school: 15,
+  festival: 16,
+  'goat-at-the-shop': 22,
+  'fresh-bread': 21,
+  'new-yams': 23,
+  'clean-up': 23,
+  borehole: 26,
+}
+
+const folder = join(import.meta.dirname, 'photos')
+const memberId = (number: number | string) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+
+async function save(member: number | string, name: string, bytes: Buffer) {
+  await mkdir(join(folder, memberId(member)), { recursive: true })
+  await writeFile(join(folder, memberId(member), name), bytes)
+}
+
+const browser = await chromium.launch({
+  executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+  args: ['--autoplay-policy=no-user-gesture-required'],
+})
+try {
+  await rm(folder, { recursive: true, force: true })
+  const page = await browser.newPage()
+  for (const [name, number] of Object.entries(takenBy)) {
+    await save(number, `${name}.webp`, await picture(page, svg(scenes[name]!, 800, 600), 1200, 900))
+  }
+  for (const [number, face] of Object.entries(faces)) {
+    const name = `avatar-${memberId(number).replaceAll('-', '')}.webp`
+    await save(number, name, await picture(page, svg(face, 80, 80), 320, 320))
+  }
+  await save(16, 'drum-practice.webm', withLength(await recording(page, 2), 4000))
+} finally {
+  await browser.close()
+}
+
+function svg(drawing: string, width: number, height: number) {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}">${drawing}</svg>`
+}
+
+async function picture(page: Page, source: string, width: number, height: number): Promise<Buffer> {
+  const text = await page.evaluate(
+    async ([source, width, height]) => {
+      const image = new Image(width, height)
+      image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(source)}`
+      await image.decode()
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      canvas.getContext('2d')!.drawImage(image, 0, 0, width, height)
+      return canvas.toDataURL('image/webp', 0.82)
+    },
+    [source, width, height] as const,
+  )
+  return Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')
+}
+
+/** Some bars of two seconds, with the sound of the drum: a tone that falls as the strings are let go. */
+async function recording(page: Page, bars: number): Promise<Buffer> {
+  const frames = Array.from({ length: 40 }, (_, i) => svg(drumming(i / 40), 800, 600))
+  const text = await page.evaluate(
+    async ([frames, beats, bars]) => {
+      const images = await Promise.all(
+        frames.map(async (frame) => {
+          const image = new Image(480, 360)
+          image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(frame)}`
+          await image.decode()
+          return image
+        }),
+      )
+      const canvas = Object.assign(document.createElement('canvas'), { width: 480, height: 360 })
+      const pen = canvas.getContext('2d')!
+      pen.drawImage(images[0]!, 0, 0, 480, 360)
+
+      const audio = new AudioContext()
+      const sound = audio.createMediaStreamDestination()
+      const stream = new MediaStream([...canvas.captureStream(20).getTracks(), ...sound.stream.getTracks()])
+      const recorder = new MediaRecorder(stream, {
+        mimeType: 'video/webm;codecs=vp8,opus',
+        videoBitsPerSecond: 260_000,
+        audioBitsPerSecond: 32_000,
+      })
+      const parts: Blob[] = []
+      recorder.ondataavailable = ({ data }) => parts.push(data)
+      const stopped = new Promise((done) => {
+        recorder.onstop = done
+      })
+
+      recorder.start()
+      const start = audio.currentTime
+      for (const beat of beats.flatMap((beat) =>
+        Array.from({ length: bars }, (_, bar) => (bar + beat) * 2),
+      )) {
+        const tone = audio.createOscillator()
+        const volume = audio.createGain()
+        tone.frequency.setValueAtTime(beat % 1 ? 330 : 240, start + beat)
+        tone.frequency.exponentialRampToValueAtTime(130, start + beat + 0.22)
+        volume.gain.setValueAtTime(0.5, start + beat)
+        volume.gain.exponentialRampToValueAtTime(0.001, start + beat + 0.26)
+        tone.connect(volume).connect(sound)
+        tone.start(start + beat)
+        tone.stop(start + beat + 0.27)
+      }
+      const began = performance.now()
+      await new Promise<void>((done) => {
+        const timer = setInterval(() => {
+          const seconds = (performance.now() - began) / 1000
+          pen.drawImage(images[Math.floor(seconds * 20) % images.length]!, 0, 0, 480, 360)
+          if (seconds >= bars * 2) {
+            clearInterval(timer)
+            done()
+          }
+        }, 50)
+      })
+      recorder.stop()
+      await stopped
+      const reader = new FileReader()
+      const read = new Promise((done) => {
+        reader.onload = done
+      })
+      reader.readAsDataURL(new Blob(parts))
+      await read
+      return reader.result as string
+    },
+    [frames, beats, bars] as const,
+  )
+  return Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')
+}
+
+/** A browser records without knowing how long it will take; players want the length in the head of the file. */
+function withLength(clip: Buffer, milliseconds: number): Buffer {
+  const info = clip.indexOf(Buffer.from('1549a966', 'hex')) + 4
+  const sizeBytes = Math.clz32(clip[info]!) - 23
+  const size = Number(
+    BigInt(`0x${clip.toString('hex', info, info + sizeBytes)}`) & ((1n << BigInt(7 * sizeBytes)) - 1n),
+  )
+  const end = info + sizeBytes + size
+  const length = Buffer.from('4489880000000000000000', 'hex')
+  length.writeDoubleBE(milliseconds, 3)
+  const longer = (BigInt(size + length.length) | (1n << BigInt(7 * sizeBytes)))
+    .toString(16)
+    .padStart(sizeBytes * 2, '0')
+  return Buffer.concat([
+    clip.subarray(0, info),
+    Buffer.from(longer, 'hex'),
+    clip.subarray(info + sizeBytes, end),
+    length,
+    clip.subarray(end),
+  ])
+}
