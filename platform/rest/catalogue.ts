@@ -5,11 +5,13 @@ export interface Catalogue {
   tables: Table[]
   keys: ForeignKey[]
   functions: RemoteFunction[]
+  enums: { schema: string; name: string; values: string[] }[]
 }
 
 export interface Table {
   schema: string
   name: string
+  view: boolean
   columns: Column[]
   primaryKey: string[]
 }
@@ -20,6 +22,9 @@ export interface Column {
   type: string
   /** The default as SQL, for rows that leave the column out. */
   default: string | null
+  nullable: boolean
+  /** The database fills it: with a default that a row may replace, or always by itself. */
+  filled: 'never' | 'by default' | 'always'
 }
 
 export interface ForeignKey {
@@ -43,6 +48,9 @@ export interface RemoteFunction {
   /** The table whose rows it gives. */
   table: string | null
   set: boolean
+  /** Its type as SQL writes it, and the columns of `returns table`. */
+  type: string
+  results: { name: string; type: string }[]
   readOnly: boolean
 }
 
@@ -86,7 +94,7 @@ with exposed as (
 ),
 tables as (
   select
-    n.nspname as schema, c.relname as name,
+    n.nspname as schema, c.relname as name, c.relkind in ('v', 'm') as view,
     coalesce((
       select json_agg(json_build_object(
         'name', a.attname,
@@ -94,6 +102,12 @@ tables as (
         'default', case
           when a.attidentity = 'd' then format('nextval(%L)', pg_get_serial_sequence(c.oid::regclass::text, a.attname))
           when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid)
+        end,
+        'nullable', not a.attnotnull,
+        'filled', case
+          when a.attidentity = 'a' or a.attgenerated <> '' then 'always'
+          when a.attidentity = 'd' or a.atthasdef then 'by default'
+          else 'never'
         end
       ) order by a.attnum)
       from pg_attribute a
@@ -156,14 +170,27 @@ functions as (
     end as gives,
     (select relname from pg_class c where c.oid = r.typrelid and c.relkind <> 'c') as table,
     p.proretset as set,
+    format_type(r.oid, null) as type,
+    coalesce((
+      select json_agg(json_build_object('name', p.proargnames[a.place], 'type', format_type(a.type, null)) order by a.place)
+      from unnest(p.proallargtypes) with ordinality as a (type, place)
+      where p.proargmodes[a.place] in ('t', 'o', 'b')
+    ), '[]') as results,
     p.provolatile <> 'v' as "readOnly"
   from pg_proc p
   join exposed n on n.oid = p.pronamespace
   join pg_type r on r.oid = p.prorettype
   where p.prokind = 'f' and r.typname not in ('trigger', 'event_trigger')
+),
+enums as (
+  select n.nspname as schema, t.typname as name,
+    (select json_agg(enumlabel order by enumsortorder) from pg_enum where enumtypid = t.oid) as values
+  from pg_type t join exposed n on n.oid = t.typnamespace
+  where t.typtype = 'e'
 )
 select json_build_object(
   'tables', (select coalesce(json_agg(t order by schema, name), '[]') from tables t),
   'keys', (select coalesce(json_agg(k order by schema, name, "from"), '[]') from keys k),
-  'functions', (select coalesce(json_agg(f order by schema, name, arguments::text), '[]') from functions f)
+  'functions', (select coalesce(json_agg(f order by schema, name, arguments::text), '[]') from functions f),
+  'enums', (select coalesce(json_agg(e order by schema, name), '[]') from enums e)
 )::text as catalogue`
