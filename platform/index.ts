@@ -8,6 +8,7 @@ import { getRequestListener } from '@hono/node-server'
 import { afterCommits } from './commits.ts'
 import { readConfig } from './config.ts'
 import { openDatabase } from './database.ts'
+import { storeDemoFiles } from './demo.ts'
 import { backendDoor } from './door.ts'
 import type { Ground, Settings } from './ground.ts'
 import { runJob, sendRequests } from './jobs.ts'
@@ -91,12 +92,13 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
 
     const database = await openDatabase({ dataDir, databaseUrl: options.databaseUrl })
     closing.push(() => database.close())
-    await applyMigrations(database, project, { seed: options.demo })
+    const applied = await applyMigrations(database, project, { seed: options.demo })
     const ground: Ground = {
       database,
       settings,
       caller: (token) => callerOf(jwtSecret, token, visitorRole),
     }
+    if (applied.includes('seed.sql')) await storeDemoFiles(ground)
 
     const outbox = openOutbox(ground)
     const feed = changeFeed(ground)

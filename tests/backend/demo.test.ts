@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type DatabaseTown, openTown } from '../support/database.ts'
+
+let town: DatabaseTown
+beforeAll(async () => {
+  town = await openTown({ demo: true })
+})
+afterAll(() => town.close())
+
+test('every picture that the demo town shows is there', async () => {
+  const { data: posts } = await town.visitor.from('threads').select('images')
+  const { data: members } = await town.visitor.from('profiles').select('avatar_path')
+  const shown = [...posts!.flatMap(({ images }) => images), ...members!.map((member) => member.avatar_path)]
+  const paths = shown.filter(Boolean) as string[]
+  expect(paths.length).toBeGreaterThan(40)
+  for (const path of paths) {
+    const answer = await fetch(`${town.backendUrl}/storage/v1/object/public/photos/${path}`)
+    expect(answer.status, path).toBe(200)
+  }
+})
+
+test.each(['member', 'moderator', 'owner'])(
+  '%s@arkelo.example signs in with a code from the outbox',
+  async (name) => {
+    const email = `${name}@arkelo.example`
+    await town.visitor.auth.signInWithOtp({ email })
+    const [mail] = await town.outbox()
+    const token = mail!.text.match(/\b\d{6}\b/)![0]
+    const { data, error } = await town.visitor.auth.verifyOtp({ email, token, type: 'email' })
+    expect(error).toBeNull()
+    expect(data.user!.factors?.length ?? 0).toBe(name === 'member' ? 0 : 1)
+    const { data: staff } = await town.visitor.rpc('tav_staff_self')
+    expect(staff.possible_manager ?? false).toBe(name !== 'member')
+    await town.visitor.auth.signOut({ scope: 'local' })
+  },
+)
