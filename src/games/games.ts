@@ -1,0 +1,133 @@
+import './games.css'
+import { html } from 'lit-html'
+import { parts } from '../core/parts'
+import { byId, draw, show } from '../ui/draw'
+import { expose } from '../ui/expose'
+import { memberId, TavroGameAccess } from './shared/access'
+
+interface Game {
+  label: string
+  section: string
+  name: string
+  /** The game's own code, fetched when a member first chooses it. A game of another folder hears the event below. */
+  load?: () => Promise<unknown>
+}
+
+const GAMES: Record<string, Game> = {
+  word: { label: 'Word search', section: 'arkeloWordGame', name: 'Arkelo word-search game' },
+  ludo: {
+    label: 'Arkelo Ludo',
+    section: 'arkeloLudo',
+    name: 'Arkelo Ludo game',
+    load: () => import('./ludo/ludo'),
+  },
+  whot: { label: 'Arkelo Whot', section: 'arkeloWhot', name: 'Arkelo Whot game' },
+  ayo: { label: 'Ayò Ọlọ́pọ́n', section: 'arkeloAyo', name: 'Ayò Ọlọ́pọ́n · Arkelo seed game' },
+  sweet: { label: 'Rovor Ozadu', section: 'arkeloSweetMatch', name: 'Arkelo Rovor Ozadu game' },
+  hills: {
+    label: 'Vezer Uzidudave',
+    section: 'arkeloHillsAdventure',
+    name: 'The Hills of Arkelo · The Path Home story adventure',
+  },
+}
+
+let chosen = ''
+let lastMember = memberId()
+let failed = ''
+
+/** The games page inside the list view: six games, one of them on screen. */
+export const TavroGames = {
+  /** Shows or leaves the games page. Leaving forgets the choice; each game keeps its own state. */
+  renderVisibility(visible: boolean) {
+    TavroGameAccess.sync(visible)
+    if (!visible || memberId() !== lastMember) chosen = failed = ''
+    lastMember = memberId()
+    show(hub, visible)
+    show(byId('gamesWelcome'), visible && !chosen && TavroGameAccess.allowed())
+    for (const [key, game] of Object.entries(GAMES)) show(byId(game.section), visible && key === chosen)
+    draw(hub, choices())
+    draw('gamesNote', failed && fetchFailed())
+  },
+}
+
+function choose(key: string) {
+  if (!TavroGameAccess.allowed() || !GAMES[key]) return
+  const game = GAMES[key]
+  chosen = key
+  failed = ''
+  TavroGames.renderVisibility(true)
+  dispatchEvent(new CustomEvent('tavro-game-chosen', { detail: key }))
+  game.load?.().catch(() => {
+    failed = key
+    if (chosen === key) TavroGames.renderVisibility(true)
+  })
+  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
+  byId(game.section)?.scrollIntoView({ block: 'start', behavior: still ? 'auto' : 'smooth' })
+}
+
+const choices = () =>
+  Object.entries(GAMES).map(
+    ([key, { label }]) => html`
+      <button type="button" data-game=${key} aria-pressed=${String(key === chosen)}>
+        <img src="/art/game-${key}.svg" alt="" width="160" height="100"><span>${label}</span>
+      </button>`,
+  )
+
+const fetchFailed = () => html`
+  <div class="fail">
+    <p>${GAMES[failed]!.label} could not be loaded. Check your internet and try again.</p>
+    <button class="btn" type="button" data-game=${failed}>Try again</button>
+  </div>`
+
+const frame = () => html`
+  <section id="gamesWelcome" class="gh-welcome" aria-label="Choose your game" hidden>
+    <p class="kicker">TAVRO PLAY</p>
+    <h2>A little adventure from home.</h2>
+    <p>Choose Word search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu or Vezer Uzidudave above.</p>
+  </section>
+  <div id="gamesNote"></div>
+  ${Object.values(GAMES).map(({ section, name }) => html`<section id=${section} aria-label=${name} hidden></section>`)}`
+
+const signIn = () => html`
+  <p class="kicker">TAVRO MEMBERS</p>
+  <h2>Sign in to play</h2>
+  <p>
+    Join your community for Arkelo Word Search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu and Vezer Uzidudave. Sign in before
+    starting a game or joining a room.
+  </p>
+  <div class="actions"><button class="btn primary" type="button" data-action="sign-in">Sign in to play</button></div>`
+
+/** The page arrives without the games; their places are made around the hub when this code has loaded. */
+const hub = byId('gamesHub')!
+hub.classList.add('gh-hub')
+hub.setAttribute('role', 'navigation')
+hub.setAttribute('aria-label', 'Choose a game')
+const card = Object.assign(document.createElement('section'), { id: 'gamesSignIn', className: 'panel read' })
+card.setAttribute('aria-label', 'Sign in required to play')
+const places = Object.assign(document.createElement('div'), { id: 'gamesPlaces', className: 'stack' })
+card.hidden = true
+hub.before(card)
+hub.after(places)
+draw(card, signIn())
+draw(places, frame())
+
+document.addEventListener('click', (event) => {
+  const button = (event.target as Element).closest<HTMLElement>('[data-game]')
+  if (button) choose(button.dataset.game!)
+})
+
+parts.renderGames = TavroGames.renderVisibility
+expose('TavroGames', TavroGames)
+TavroGames.renderVisibility(
+  window.TavroCommunity.view === 'list' && window.TavroCommunity.category === 'events',
+)
+
+declare global {
+  interface Window {
+    TavroGames?: typeof TavroGames
+  }
+  interface WindowEventMap {
+    /** A member has chosen a game of the hub; the detail is its `data-game`. */
+    'tavro-game-chosen': CustomEvent<string>
+  }
+}
