@@ -21,7 +21,12 @@ const GAMES: Record<string, Game> = {
     name: 'Arkelo Ludo game',
     load: () => import('./ludo/ludo'),
   },
-  whot: { label: 'Arkelo Whot', section: 'arkeloWhot', name: 'Arkelo Whot game' },
+  whot: {
+    label: 'Arkelo Whot',
+    section: 'arkeloWhot',
+    name: 'Arkelo Whot game',
+    load: () => import('./whot/whot'),
+  },
   ayo: { label: 'Ayò Ọlọ́pọ́n', section: 'arkeloAyo', name: 'Ayò Ọlọ́pọ́n · Arkelo seed game' },
   sweet: { label: 'Rovor Ozadu', section: 'arkeloSweetMatch', name: 'Arkelo Rovor Ozadu game' },
   hills: {
