@@ -1,6 +1,9 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { decodeJwt } from 'jose'
 import { Secret, TOTP } from 'otpauth'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { openTestTown } from '../test-town.ts'
 import { returnAddress } from './return.ts'
 
@@ -265,6 +268,53 @@ describe('limits', () => {
     }
     expect(codes.indexOf('over_request_rate_limit')).toBe(30)
     await strict.close()
+  })
+})
+
+describe("a project's settings", () => {
+  it('ask for a solved CAPTCHA, and give the e-mail its words', async () => {
+    const project = await mkdtemp(join(tmpdir(), 'project-'))
+    await mkdir(join(project, 'templates'))
+    await writeFile(
+      join(project, 'templates/hello.html'),
+      '<a href="{{ .ConfirmationURL }}">In</a> {{ .Token }}',
+    )
+    await writeFile(
+      join(project, 'config.toml'),
+      `[auth.captcha]
+      enabled = true
+      secret = "shared"
+      [auth.email.template.confirmation]
+      subject = "{{ .Token }} is your code"
+      content_path = "./supabase/templates/hello.html"`,
+    )
+    const ask = globalThis.fetch
+    vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+      if (!String(address).includes('turnstile')) return ask(address, init)
+      const { secret, response } = Object.fromEntries(init.body as URLSearchParams)
+      return Response.json({ success: secret === 'shared' && response === 'solved' })
+    })
+
+    const guarded = await openTestTown({ project })
+    const request = async (captchaToken?: string) => {
+      const { error } = await guarded
+        .browser()
+        .auth.signInWithOtp({ email: 'ola@arkelo.example', options: { captchaToken } })
+      return error?.code
+    }
+    expect([await request(), await request('made up'), await request('solved')]).toEqual([
+      'captcha_failed',
+      'captcha_failed',
+      undefined,
+    ])
+    const mails = await guarded.outbox()
+    expect(mails).toHaveLength(1)
+    expect(mails[0]!.subject).toMatch(/^\d{6} is your code$/)
+    expect(mails[0]!.text).toMatch(/^In: http\S+&redirect_to=\S+ \d{6}$/)
+
+    vi.unstubAllGlobals()
+    await guarded.close()
+    await rm(project, { recursive: true })
   })
 })
 
