@@ -903,14 +903,14 @@ create trigger check_new_like before insert on public.likes
 
 -- How many members like each post, as {post: count}: every open page asks, and reading the likes themselves
 -- would cost a phone on a metered line a hundred times as much.
-create function public.tav_like_counts(p_posts uuid[] default null) returns jsonb
+create function public.tav_like_counts(p_posts uuid[] default null) returns json
 language sql stable set search_path = public, pg_temp as $$
-  select coalesce(jsonb_object_agg(liked.thread_id, liked.total), '{}')
+  select coalesce(json_object_agg(thread_id, total), '{}')
   from (
-    select thread_id, count(*) as total
-    from likes
-    where p_posts is null or thread_id = any (p_posts)
-    group by thread_id
+    select thread_id, count(*) as total from likes where thread_id = any (p_posts) group by thread_id
+    union all
+    -- Apart from the line above, so that a few posts are found by the index.
+    select thread_id, count(*) from likes where p_posts is null group by thread_id
   ) liked
 $$;
 grant execute on function public.tav_like_counts to anon, authenticated;

@@ -59,11 +59,11 @@ end $$;
 grant execute on function public.tav_follow_action to authenticated;
 
 -- Every open page asks this again and again: one pass over the index. Members without followers are left out.
-create function public.tav_public_follow_counts() returns jsonb
+create function public.tav_public_follow_counts() returns json
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select coalesce(jsonb_agg(jsonb_build_object('user_id', following_id, 'followers', followers)), '[]')
+  select coalesce(json_agg(counts), '[]')
   from (
-    select following_id, count(*) as followers from tav_member_follows
+    select following_id as user_id, count(*) as followers from tav_member_follows
     where status = 'approved' group by following_id
   ) counts
 $$;
@@ -132,11 +132,11 @@ language sql security definer set search_path = public, app, pg_temp as $$
 $$;
 grant execute on function public.tav_record_post_view to authenticated;
 
-create function public.tav_my_post_views() returns jsonb
+create function public.tav_my_post_views() returns json
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select coalesce(jsonb_agg(jsonb_build_object('thread_id', id, 'views', views)), '[]')
+  select coalesce(json_agg(counts), '[]')
   from (
-    select t.id, count(v.member_id) as views
+    select t.id as thread_id, count(v.member_id) as views
     from threads t left join post_views v on v.thread_id = t.id
     where t.author_id = auth.uid() group by t.id
   ) counts
