@@ -7,3 +7,10 @@ export const imgPaths = (value: unknown): string[] =>
     : []
 
 export const isVideo = (path: string) => /\.(mp4|webm|mov)$/.test(path)
+
+/** The clips that members may add, by the ending of their file. */
+export const CLIP_TYPES: Record<string, string | undefined> = {
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+}

@@ -1,0 +1,42 @@
+import { randomHex } from '../lib/ids'
+import { CLIP_TYPES } from '../lib/media'
+import { EXT } from '../ui/pictures'
+import { uid } from './people'
+import { state } from './state'
+import { BUCKET } from './vocabulary'
+
+const ENDINGS: Record<string, string | undefined> = {
+  ...EXT,
+  ...Object.fromEntries(Object.entries(CLIP_TYPES).map(([ending, type]) => [type, ending])),
+}
+
+/**
+ * Puts photos and clips into the public bucket and gives their paths in the same order. All of them or none: when one
+ * fails, the others are taken away again. Two travel at a time, so that a slow line is not flooded.
+ */
+export async function uploadFiles(files: readonly Blob[]): Promise<string[]> {
+  const paths: string[] = []
+  for (let next = 0; next < files.length; next += 2) {
+    const pair = await Promise.allSettled(files.slice(next, next + 2).map(upload))
+    for (const one of pair) if (one.status === 'fulfilled') paths.push(one.value)
+    const failed = pair.find((one) => one.status === 'rejected')
+    if (failed) {
+      dropPhotos(paths)
+      throw failed.reason
+    }
+  }
+  return paths
+}
+
+/** Removes files that nothing shows any more. One that stays behind harms nobody, so a failure is not told. */
+export function dropPhotos(paths: readonly string[]): void {
+  if (paths.length) void state.sb!.storage.from(BUCKET).remove([...paths])
+}
+
+async function upload(file: Blob): Promise<string> {
+  const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
+  const contentType = file.type || 'image/jpeg'
+  const { error } = await state.sb!.storage.from(BUCKET).upload(path, file, { contentType })
+  if (error) throw error
+  return path
+}
