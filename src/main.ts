@@ -1,11 +1,12 @@
 import './core/api'
+import './feed/feed'
 import { listenForActions } from './core/actions'
 import { publishHeaderHeight, startClock } from './core/clock'
 import { watchPanelFocus } from './core/focus'
 import { loadAll } from './core/forum'
 import { featuresLoaded, render } from './core/frame'
 import { startMenu } from './core/menu'
-import { parts } from './core/parts'
+import { bringLater, parts } from './core/parts'
 import { measurePanelRoom } from './core/room'
 import { readAddress, start } from './core/start'
 import { state } from './core/state'
@@ -31,7 +32,13 @@ start().catch((error) => {
 })
 
 // Everything that the first sight of the home page does not need.
-const LATER: (() => Promise<unknown>)[] = []
+const account = () => import('./core/account/account')
+bringLater(account, 'openSignIn', 'openRegister', 'openMfa', 'signOut')
+const LATER: (() => Promise<unknown>)[] = [
+  account,
+  () => import('./feed/later'),
+  () => import('./games/games'),
+]
 Promise.allSettled(LATER.map((load) => load())).then(featuresLoaded)
 
 // "5m ago" grows old.

@@ -48,6 +48,8 @@ export interface Parts {
   renderNotice(): void
   renderMembers(): void
   copyMembers(): void
+  /** "📲 Install the app", where the device offers it. */
+  installButton(): unknown
   renderInstall(): void
   installAction(action: string, control: HTMLElement): void
 
@@ -73,6 +75,8 @@ export interface Parts {
   renderReview(): void
   /** Open reports and held items that wait for a moderator. */
   reviewCount(): number
+  /** The report form of this post, comment, class or entry as a template; nothing unless it is the one being reported. */
+  reportBox(type: string, id: string): unknown
   /** Every action that begins `report-`, `mod-`, `rev-`, `word-`, `warn-ack` or `delete-me`. */
   safetyAction(action: string, control: HTMLElement): void
   loadSponsors(): Promise<void>
@@ -98,8 +102,14 @@ export interface Parts {
   renderRegPrizes(): void
   openPrizes(): void
   prizeAction(action: string, control: HTMLElement): void
+  /** The first prize notice that the member has not put away. */
+  prizeNotice(): { id: string; title: string; body: string } | undefined
   monthlyPrizes(): [number, number, number] | null
   renderSitePage(): void
+  /** The town's own notice, under the greeting of the home page. */
+  communityNotice(): unknown
+  /** The member's tokens of the week, above the latest posts. */
+  referralCard(): unknown
   /** Opens the referral challenge. */
   openReferrals(): void
 
@@ -114,6 +124,8 @@ export interface Parts {
   refreshGroups(): void
   loadChatMeta(): Promise<void>
   setChatMutes(mutes: Map<MemberId, number>): void
+  /** Until when a member's chat is paused, as moderators know it. */
+  chatMutes(): Map<MemberId, number>
   chatRooms(): { room: string | null; groups: RoomCard[] }
   dailyAlert(row: Row): void
 

@@ -1,0 +1,159 @@
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { isMine, likeCount, nameOf, photoUrl, repliesTo, uid } from '../core/people'
+import { state, type Thread } from '../core/state'
+import { CAT } from '../core/vocabulary'
+import { isVideo } from '../lib/media'
+import { ms, when } from '../lib/time'
+import { icon } from '../ui/icon'
+import { commentSection } from './comments'
+import { shownByAll } from './fresh'
+import { feedVideo } from './media/clips'
+import { swipeGallery } from './media/gallery'
+import { postLocation } from './place'
+import { archivedDailyUpdate, hasTitle, linkedVideos, type Repost, withoutLinks } from './rules'
+import { socialLine } from './social/line'
+import { feedUi } from './under-way'
+import { statusTag, who } from './who'
+
+/** A post, or a repost of it, on the home board. */
+export const feedPost = (post: Thread, repost?: Repost) =>
+  card(post, repost ? `repost-${repost.id}` : 'home', repost)
+
+/** A post in the post list. */
+export const postRow = (post: Thread) => card(post, 'list')
+
+/** Drawn anew only when something changed that this card shows. */
+const card = (post: Thread, scope: string, repost?: Repost) =>
+  guard(
+    [
+      shownByAll(),
+      post,
+      likeCount(post.id),
+      state.myLikes.has(post.id),
+      state.myReposts.has(post.id),
+      repliesTo(post.id),
+    ],
+    () => drawCard(post, scope, repost),
+  )
+
+function drawCard(post: Thread, scope: string, repost?: Repost) {
+  const inList = scope === 'list'
+  const { body, html: place } = postLocation(post.body)
+  const text = inList ? body : withoutLinks(body)
+  return html`<article
+    class="post ${post.pinned && !repost ? 'pinned' : ''}"
+    data-feed-post=${post.id}
+    data-feed-scope=${scope}
+    data-feed-key=${repost ? scope : `post-${post.id}`}
+  >
+    ${
+      repost
+        ? html`<p class="reposted">↻ Reposted by ${nameOf(repost.user_id)} · ${when(ms(repost.created_at))}</p>`
+        : nothing
+    }
+    <div class="who" data-open=${post.id}>${who(post.authorId, written(post, inList))}</div>
+    <a class=${inList ? 'row-content' : 'bf-tap'} href="#post-${post.id}" data-open=${post.id}>
+      ${statusTag(post.status)}${hasTitle(post) ? html`<h3>${post.title}</h3>` : nothing}${
+        text ? html`<p class="post-text">${text}</p>` : nothing
+      }${hasTitle(post) || text ? nothing : html`<span class="sr">Open post</span>`}
+    </a>
+    ${isMine(post.authorId) ? ownerStrip(post) : nothing}${place}${inList ? firstMedium(post) : media(post)}${feedFooter(post, scope)}
+  </article>`
+}
+
+const written = (post: Thread, inList: boolean) => html`
+  ${when(post.createdAt)}${post.editedAt ? ' · Edited' : ''}${post.pinned ? ' · Pinned' : ''}${
+    inList
+      ? html`${archivedDailyUpdate(post) ? html` <span class="chip old">Archived</span>` : nothing}
+          <span class="chip ${post.category}">${CAT[post.category]?.name ?? 'Daily Update'}</span>`
+      : nothing
+  }`
+
+const ownerStrip = (post: Thread) => html`
+  <div class="owner-strip" role="group" aria-label="Manage your post">
+    Your post
+    <button class="btn plain small" type="button" data-edit-update=${post.id}>Edit post</button>
+    <button class="btn plain small" type="button" data-feed-tool="delete">Delete post</button>
+  </div>`
+
+// ---- Pictures and videos
+
+function media(post: Thread) {
+  const name = nameOf(post.authorId)
+  if (post.images.length) return swipeGallery(post.images, name, true)
+  const [video] = linkedVideos(post.body)
+  if (!video) return nothing
+  if ('file' in video) return html`<div class="edge-in">${feedVideo(video.file, name)}</div>`
+  return html`<button class="clip edge-in" type="button" data-open=${post.id} aria-label="Watch the video">
+    <img src="https://i.ytimg.com/vi/${video.youtube}/hqdefault.jpg" alt="" loading="lazy" />
+    <span class="clip-play" aria-hidden="true">▶</span>
+  </button>`
+}
+
+/** In the list a post shows the first of its photos and how many more wait inside. */
+function firstMedium({ images, authorId }: Thread) {
+  const [first, ...others] = images
+  if (!first) return nothing
+  if (isVideo(first)) return html`<p><span class="chip">▶ Video story</span></p>`
+  return html`<div class="ph first-photo">
+    <img src=${photoUrl(first)} alt="Photo from ${nameOf(authorId)}" loading="lazy" decoding="async" />
+    ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}
+  </div>`
+}
+
+// ---- The footer that every card has
+
+export const feedFooter = (post: Thread, scope: string) =>
+  html`${feedTools(post)}${socialLine(post)}${actions(post, scope)}${commentSection(post, scope)}`
+
+const tool = (name: string, sign: string, label: string) =>
+  html`<button class="mobile-menu-item" type="button" data-feed-tool=${name}>${icon(sign)}${label}</button>`
+
+export const feedTools = (post: Thread) => html`
+  <details class="post-more">
+    <summary aria-label="Post options">•••</summary>
+    <div class="drop">${[
+      state.isOwner ? tool('pin', 'place', post.pinned ? 'Unpin post' : 'Pin post') : nothing,
+      state.isOwner && !isMine(post.authorId) ? tool('delete', 'delete', 'Delete post') : nothing,
+      uid()
+        ? html`<button class="mobile-menu-item" type="button" data-social-download=${post.id}>${icon('download')}Download post</button>`
+        : nothing,
+      isMine(post.authorId) ? nothing : tool('report', 'review', 'Report bad language or sexual content'),
+    ]}</div>
+  </details>`
+
+const counted = (label: string, count: number) => (count ? `${label} · ${count.toLocaleString()}` : label)
+
+function actions(post: Thread, scope: string) {
+  const liked = state.myLikes.has(post.id)
+  const open = feedUi.open.has(post.id)
+  return html`<div class="acts" role="group" aria-label="Post actions">
+    <button
+      class="like"
+      type="button"
+      data-feed-like=${post.id}
+      aria-pressed=${liked}
+      aria-disabled=${feedUi.likeBusy.has(post.id) ? 'true' : nothing}
+    >
+      ${icon('like')}<span>${counted(liked ? 'Liked' : 'Like', likeCount(post.id))}</span>
+    </button>
+    <button
+      type="button"
+      data-feed-comments=${post.id}
+      aria-expanded=${open}
+      aria-controls=${open ? `${scope}-comments-${post.id}` : nothing}
+    >
+      ${icon('comment')}<span>${counted('Comment', repliesTo(post.id).length)}</span>
+    </button>
+    ${repostButton(post.id)}
+    <button type="button" data-feed-share=${post.id}>${icon('share')}<span>Share</span></button>
+  </div>`
+}
+
+export const repostButton = (postId: string) => {
+  const mine = state.myReposts.has(postId)
+  return html`<button type="button" data-social-repost=${postId} aria-pressed=${mine}>
+    <span class="sr">↻</span>${icon('repost')}<span>${mine ? 'Reposted' : 'Repost'}</span>
+  </button>`
+}

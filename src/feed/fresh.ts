@@ -1,0 +1,32 @@
+import { uid } from '../core/people'
+import { isRegistered } from '../core/rights'
+import { state } from '../core/state'
+import { MINUTE } from '../lib/time'
+import { social } from './social/record'
+import { feedUi } from './under-way'
+
+let birthdays = 0
+addEventListener('tavro-birthdays', () => birthdays++)
+
+let last: unknown[] = []
+
+/**
+ * One value for all that every post shows: who looks, what members are called, how late it is. It stays the same
+ * object until something of it changes, so a card can tell at a glance that it has nothing to draw.
+ */
+export function shownByAll(): unknown {
+  const now = [
+    uid(),
+    isRegistered(),
+    state.isOwner,
+    state.people,
+    state.badgeHolders,
+    state.canNestReplies,
+    birthdays,
+    social.changes,
+    feedUi.changes,
+    Math.floor(Date.now() / MINUTE),
+  ]
+  if (now.some((value, index) => value !== last[index])) last = now
+  return last
+}

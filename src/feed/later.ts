@@ -1,0 +1,1 @@
+export const openPostShare = (_id: string, _control: HTMLElement) => {}

@@ -1,0 +1,39 @@
+import { likeCount, uid } from '../core/people'
+import { requireWrite } from '../core/rights'
+import { state } from '../core/state'
+import { toast } from '../ui/toast'
+import { feedUi, showUnderWay } from './under-way'
+
+/** Likes a post, or takes the like back. It shows at once and goes back when it could not be saved. */
+export async function toggleLike(postId: string): Promise<void> {
+  if (feedUi.likeBusy.has(postId) || !requireWrite()) return
+  const member = uid()!
+  const liked = state.myLikes.has(postId)
+  const before = likeCount(postId)
+  const shown = Math.max(0, before + (liked ? -1 : 1))
+
+  feedUi.likeBusy.add(postId)
+  show(postId, !liked, shown)
+  const likes = state.sb!.from('likes')
+  const { error } = liked
+    ? await likes.delete().eq('thread_id', postId).eq('user_id', member)
+    : await likes.insert({ thread_id: postId })
+  feedUi.likeBusy.delete(postId)
+  if (member !== uid()) return
+
+  // Liked already, on another device: that is what the member wanted.
+  if (error && error.code !== '23505') {
+    // A newer count may have come in meanwhile; it is right without this like.
+    show(postId, liked, likeCount(postId) === shown ? before : likeCount(postId))
+    toast('Your like was not saved. Please try again.')
+  } else showUnderWay()
+}
+
+function show(postId: string, liked: boolean, count: number): void {
+  const mine = new Set(state.myLikes)
+  if (liked) mine.add(postId)
+  else mine.delete(postId)
+  state.myLikes = mine
+  state.likeCounts = new Map(state.likeCounts).set(postId, count)
+  showUnderWay()
+}

@@ -1,0 +1,45 @@
+import { html, nothing } from 'lit-html'
+import { photoUrl } from '../../core/people'
+import { isVideo } from '../../lib/media'
+import { feedVideo } from './clips'
+
+/**
+ * Photos and videos side by side, one at a time, turned by swiping or by the arrows. In `feed` mode a video is a clip
+ * that plays as it comes into sight; elsewhere it is a player.
+ */
+export function swipeGallery(paths: string[], name = 'Member', feed = false) {
+  if (!paths.length) return nothing
+  const slide = (path: string, index: number) => html`
+    <div class="slide" role="group" aria-label="${index + 1} of ${paths.length}">${medium(path, index + 1, name, feed)}</div>`
+  return html`<div class="gallery edge-in">
+    <div class="gallery-track" role="group" tabindex="0" aria-label="Photos and videos. Swipe left or right">${paths.map(slide)}</div>
+    ${paths.length > 1 ? steps(paths.length) : nothing}
+  </div>`
+}
+
+/** The gallery of a post page, of comments and of the moderators' queue. */
+export const gallery = (paths: string[]) => swipeGallery(paths)
+
+function medium(path: string, place: number, name: string, feed: boolean) {
+  if (!isVideo(path)) {
+    return html`<button type="button" data-photo=${path} aria-label="Open photo ${place}">
+      <img src=${photoUrl(path)} alt="Photo ${place} from ${name}" loading="lazy" decoding="async" />
+    </button>`
+  }
+  return feed
+    ? feedVideo(photoUrl(path), name)
+    : html`<video src=${photoUrl(path)} controls playsinline preload="metadata" aria-label="Update video ${place}"></video>`
+}
+
+const steps = (count: number) => html`
+  <div class="gallery-bar">
+    <button class="icon-btn" type="button" data-gallery-step="-1" aria-label="Previous photo or video"><span class="glyph">‹</span></button>
+    <span>${count} photos / videos · swipe or use arrows</span>
+    <button class="icon-btn" type="button" data-gallery-step="1" aria-label="Next photo or video"><span class="glyph">›</span></button>
+  </div>`
+
+/** A tap on an arrow turns its own gallery by one. */
+export function turnGallery(arrow: HTMLElement): void {
+  const track = arrow.closest('.gallery')?.querySelector('.gallery-track')
+  track?.scrollBy({ left: Number(arrow.dataset.galleryStep) * track.clientWidth, behavior: 'smooth' })
+}

@@ -1,0 +1,36 @@
+import { uid } from '../../core/people'
+import type { MemberId, Thread } from '../../core/state'
+
+export interface Follow {
+  id: string
+  follower_id: MemberId
+  following_id: MemberId
+  status: 'pending' | 'approved'
+  created_at: string
+}
+
+/** Follows, followers and views as last read. Null until the first answer. */
+export const social = {
+  /** The member's own follows and followers, newest first. */
+  follows: [] as Follow[],
+  followers: null as Map<MemberId, number> | null,
+  /** How many members have seen each of the member's own posts. */
+  views: null as Map<string, number> | null,
+  /** Grows with every change that a card shows. */
+  changes: 0,
+}
+
+/** A member's approved followers; null while nobody knows. */
+export const followers = (id: MemberId) => social.followers && (social.followers.get(id) ?? 0)
+
+/** How far the viewer's follow of a member has come. */
+export const followStatus = (id: MemberId): '' | Follow['status'] =>
+  social.follows.find((one) => one.follower_id === uid() && one.following_id === id)?.status ?? ''
+
+/** Only a following that others would notice is told. */
+const WORTH_TELLING = 5
+
+export const followersTold = (post: Thread) => {
+  const total = followers(post.authorId) ?? 0
+  return total >= WORTH_TELLING ? total : 0
+}

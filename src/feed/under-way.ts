@@ -1,0 +1,39 @@
+import { parts } from '../core/parts'
+import { uid } from '../core/people'
+
+/**
+ * What the member has under way on the posts, wherever a post shows: as itself, as a repost, in the list or on its
+ * own page. It belongs to one member and outlives every redraw.
+ */
+export const feedUi = {
+  owner: null as string | null,
+  /** Posts whose comments are open on their cards. */
+  open: new Set<string>(),
+  /** The text begun under a post. */
+  drafts: new Map<string, string>(),
+  /** The comment that the text under a post will answer. */
+  reply: new Map<string, { parent: string; name: string }>(),
+  /** How many comments a card shows. */
+  limits: new Map<string, number>(),
+  /** What became of the last comment sent from a card. */
+  said: new Map<string, string>(),
+  /** Posts whose comment, and whose like, is on its way. */
+  busy: new Set<string>(),
+  likeBusy: new Set<string>(),
+  /** Grows with every change that a card shows. A text being typed is none. */
+  changes: 0,
+}
+
+/** Forgets what the last member had under way as soon as somebody else is here. */
+export function feedSession(): void {
+  if (feedUi.owner === uid()) return
+  feedUi.owner = uid()
+  for (const record of [feedUi.open, feedUi.drafts, feedUi.reply, feedUi.limits, feedUi.said]) record.clear()
+  feedUi.changes++
+}
+
+/** Shows a change of this record on every post it concerns. */
+export function showUnderWay(): void {
+  feedUi.changes++
+  parts.refreshFeedInteractions?.()
+}
