@@ -14,6 +14,7 @@ import type { Ground, Settings } from './ground.ts'
 import { runJob, sendRequests } from './jobs.ts'
 import { applyMigrations } from './migrations.ts'
 import { type Mail, openOutbox } from './outbox.ts'
+import { setUpProject } from './project.ts'
 import { changeFeed } from './realtime/feed.ts'
 import { builtSite, livingSite } from './site.ts'
 import { callerOf, projectKeys } from './tokens.ts'
@@ -98,6 +99,7 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       settings,
       caller: (token) => callerOf(jwtSecret, token, visitorRole),
     }
+    await setUpProject(ground)
     if (applied.includes('seed.sql')) await storeDemoFiles(ground)
 
     const outbox = openOutbox(ground)

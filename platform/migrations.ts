@@ -107,10 +107,11 @@ async function apply(database: Database, file: SqlFile) {
 }
 
 /** The project's SQL runs as the role that owns a hosted project, which is no superuser. */
-const asOwner = (query: Query) => query('set local role postgres; set local search_path = public, extensions')
+export const asOwner = (query: Query) =>
+  query('set local role postgres; set local search_path = public, extensions')
 
 /** Timed jobs, requests and secrets come with the database here; blanks keep the line numbers. */
-const withoutBuiltIn = (text: string) =>
+export const withoutBuiltIn = (text: string) =>
   text.replace(
     /^[ \t]*create\s+extension\s+(if\s+not\s+exists\s+)?"?(pg_cron|pg_net|supabase_vault)\b[^;]*;/gim,
     (statement) => statement.replace(/\S/g, ' '),

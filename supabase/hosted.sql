@@ -1,36 +1,43 @@
 -- Run once by hand on the hosted project, after `supabase db push`; running it again does no harm.
 -- It needs extensions that the migrations do without.
 --
--- Before it, put the project's own address and its service key into the vault, each once:
+-- Before it, put these into the vault, each once:
 --   select vault.create_secret('https://<project>.supabase.co', 'project_url');
 --   select vault.create_secret('<service key>', 'service_key');
--- E-mail also needs the key of the mail service:
---   select vault.create_secret('<key>', 'resend_api_key');
+--   select vault.create_secret('https://<the site>/', 'site_url');            -- for links in e-mails
+--   select vault.create_secret('<key of the mail service>', 'resend_api_key');
 -- And name the owner of the site, who must have signed in once:
 --   select app.set_owner((select id from auth.users where email = '<address>'));
 
 create extension if not exists pg_cron;
 create extension if not exists pg_net;
 
--- Calls a server function. Nobody waits for its answer.
+-- Calls a server function; nobody waits for its answer. Without address and key nothing is called, and what waits in
+-- an outbox goes on waiting.
 create or replace function app.call_server(p_name text) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  address text := (select decrypted_secret from vault.decrypted_secrets where name = 'project_url');
-  service_key text := (select decrypted_secret from vault.decrypted_secrets where name = 'service_key');
-begin
-  if address is null or service_key is null then
-    raise exception 'Put project_url and service_key into the vault first.';
-  end if;
-  perform net.http_post(
-    url := address || '/functions/v1/' || p_name,
+language sql security definer set search_path = '' as $$
+  select net.http_post(
+    url := address.decrypted_secret || '/functions/v1/' || p_name,
     body := '{}'::jsonb,
-    headers := jsonb_build_object('content-type', 'application/json', 'authorization', 'Bearer ' || service_key)
-  );
-end $$;
+    headers := jsonb_build_object(
+      'content-type', 'application/json', 'authorization', 'Bearer ' || service_key.decrypted_secret)
+  )
+  from vault.decrypted_secrets address, vault.decrypted_secrets service_key
+  where address.name = 'project_url' and service_key.name = 'service_key'
+$$;
 revoke all on function app.call_server from public, anon, authenticated;
 
--- What waits in the outboxes goes out every minute.
+-- What lands in an outbox goes out at once; the argument names the function that sends it.
+create or replace function app.start_sender() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.call_server(tg_argv[0]);
+  return null;
+end $$;
+create or replace trigger start_sender after insert on app.mail_outbox
+  for each statement execute function app.start_sender('tavro-mail');
+
+-- What could not be sent then is tried again.
 select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-mail')$$);
 select cron.schedule('send-push', '* * * * *', $$select app.call_server('tavro-push')$$);
 

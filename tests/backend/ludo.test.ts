@@ -174,9 +174,7 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
   const { email } = await town.member()
   const invite = (address: string) => ada.ask('invite', code, { email: address })
   expect((await invite(email)).error).toMatch(/not set up/)
-  await town.sql(
-    `select vault.create_secret('a key', 'resend_api_key'), vault.create_secret('https://arkelo.test/', 'site_url')`,
-  )
+  await town.sql(`select vault.create_secret('a key', 'resend_api_key')`)
   expect((await bola.ask('invite', code, { email: email })).error).toMatch(/Only the host/)
   expect((await invite('nobody')).error).toBe('Enter a valid email address.')
 
@@ -186,7 +184,7 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
     'select recipient, body from app.mail_outbox',
   )
   expect(sent).toEqual([{ recipient: email, body: expect.stringContaining(`room code ${code}`) }])
-  expect(sent[0]!.body).toContain('https://arkelo.test/#games')
+  expect(sent[0]!.body).toContain(`${town.siteUrl}/#games`)
 
   for (let i = 2; i < 10; i++) expect((await invite('stranger@arkelo.test')).notice).toBeTruthy()
   expect((await invite(email)).error).toMatch(/ten invitations an hour/)
