@@ -112,7 +112,7 @@ export function securityHeaders(backendUrl: string, page: 'built' | 'unbuilt' = 
     'base-uri': "'none'",
     'frame-ancestors': "'none'",
     'require-trusted-types-for': "'script'",
-    'trusted-types': 'lit-html default',
+    'trusted-types': 'lit-html tavro',
   }
   return {
     'content-security-policy': Object.entries(policy)

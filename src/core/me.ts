@@ -7,6 +7,7 @@ import { type Assurance, type OwnMember, type StaffAccess, state } from './state
 /** What the page knows of the member's own standing while nobody, or somebody new, is signed in. */
 export function forgetMe(): void {
   Object.assign(state, {
+    meLoaded: false,
     staff: {},
     isOwner: false,
     adminRow: false,
@@ -59,6 +60,7 @@ export async function loadMe(): Promise<void> {
   }
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
+  state.meLoaded = true
 }
 
 /** The member's staff access; an empty record for everybody else, and when it cannot be read. */

@@ -114,6 +114,8 @@ export const state = {
   authResolved: false,
   /** A moderator: a row in `admins` and two-step login confirmed in this sign-in. */
   isOwner: false,
+  /** The standing below has been read for this member. */
+  meLoaded: false,
   adminRow: false,
   aal: 'aal1' as Assurance,
   nextAal: 'aal1' as Assurance,

@@ -79,18 +79,24 @@ export function encodeJpeg(picture: CanvasImageSource, width: number, height: nu
   pen.fillRect(0, 0, width, height)
   pen.imageSmoothingQuality = 'high'
   pen.drawImage(picture, 0, 0, width, height)
-  return jpegOf(canvas, quality)
+  return encode(canvas, 'image/jpeg', quality)
 }
 
-async function jpegOf(canvas: HTMLCanvasElement | OffscreenCanvas, quality: number): Promise<Blob | null> {
+/** What a canvas shows as a file; null when the browser cannot write this type. */
+export async function encode(
+  canvas: HTMLCanvasElement | OffscreenCanvas,
+  type: string,
+  quality: number,
+): Promise<Blob | null> {
   const blob =
     'convertToBlob' in canvas
-      ? await canvas.convertToBlob({ type: 'image/jpeg', quality })
-      : await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality))
-  return blob?.size ? blob : null
+      ? await canvas.convertToBlob({ type, quality })
+      : await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality))
+  // A browser that does not know the type writes a PNG instead.
+  return blob?.size && blob.type === type ? blob : null
 }
 
-function drawingSurface(width: number, height: number) {
+export function drawingSurface(width: number, height: number) {
   if (typeof OffscreenCanvas === 'function') return new OffscreenCanvas(width, height)
   return Object.assign(document.createElement('canvas'), { width, height })
 }

@@ -1,0 +1,203 @@
+import { html, nothing } from 'lit-html'
+import { ageOn, localToday } from '../../lib/time'
+import { draw } from '../../ui/draw'
+import { copyText } from '../../ui/share'
+import { toast } from '../../ui/toast'
+import { parts } from '../parts'
+import { obadge, person, uid, vbadge } from '../people'
+import { isSiteAdminMe, rolesOf } from '../rights'
+import { type MemberId, type Suspension, state } from '../state'
+
+interface Row {
+  id: MemberId
+  displayName: string
+  area: string
+  interests: string[]
+  joinedAt: number
+  fullName: string
+  phone: string
+  ageGroup: string
+  minor: boolean
+  verified: boolean
+  isMod: boolean
+  ban?: Suspension
+  isHost: boolean
+  roles: Set<string>
+  mutedUntil: number
+}
+
+/** Everybody who has registered, newest first. */
+export function memberRows(): Row[] {
+  const hosts = parts.liveHosts?.() ?? new Set()
+  const mutes = parts.chatMutes?.() ?? new Map<MemberId, number>()
+  const today = localToday()
+  return [...state.people]
+    .map(([id, one]): Row => {
+      const details = state.members.get(id)
+      const age = details?.dob ? ageOn(details.dob, today) : null
+      return {
+        id,
+        displayName: one.displayName,
+        area: details?.quarter || one.area,
+        interests: one.interests,
+        joinedAt: one.joinedAt,
+        fullName: details?.fullName ?? '',
+        phone: details?.phone ?? '',
+        ageGroup: age === null ? (details?.ageGroup ?? '') : String(age),
+        minor: age === null ? details?.ageGroup === 'Under 18' : age < 18,
+        verified: one.verified,
+        isMod: state.team.has(id),
+        ban: state.bans.get(id),
+        isHost: hosts.has(id),
+        roles: rolesOf(id),
+        mutedUntil: mutes.get(id) ?? 0,
+      }
+    })
+    .sort((a, b) => b.joinedAt - a.joinedAt)
+}
+
+export function renderMembers(): void {
+  if (state.view !== 'members') return
+  const rows = memberRows()
+  draw(
+    'membersView',
+    html`<div class="view-head">
+        <button class="btn plain back" type="button" data-action="back">← All posts</button>
+        <h1>Registered members</h1>
+        <p>
+          Only moderators can see this page. Full names, phone numbers and age groups stay private to moderators.
+        </p>
+      </div>
+      <div class="row-of">
+        <b id="membersCount">${rows.length} registered member${rows.length === 1 ? '' : 's'}</b>
+        <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
+      </div>
+      <div id="membersTable">${rows.length ? table(rows) : nobody}</div>`,
+  )
+}
+
+const nobody = html`<div class="empty">
+  <h2>No one has registered yet</h2>
+  <p>When people fill in the registration form, they appear here.</p>
+</div>`
+
+const table = (rows: Row[]) => html`<table class="table tools members">
+  <thead>
+    <tr>
+      ${['Member', 'Phone', 'Age', 'Quarter', 'Interests', 'Joined', 'Status', 'Actions'].map(
+        (name) => html`<th scope="col">${name}</th>`,
+      )}
+    </tr>
+  </thead>
+  <tbody>
+    ${rows.map(line)}
+  </tbody>
+</table>`
+
+const line = (row: Row) => html`<tr>
+  <td>
+    <div class="who">
+      <img class="avatar s" src=${person(row.id).avatarUrl} alt="" loading="lazy" />
+      <div class="who-line"><b>${row.displayName}</b>${vbadge(row.id)}${obadge(row.id)}</div>
+      <div class="who-when">${row.fullName || 'Full name not given'}</div>
+    </div>
+  </td>
+  <td data-label="Phone">${row.phone}</td>
+  <td data-label="Age">${row.ageGroup}</td>
+  <td data-label="Quarter">${row.area}</td>
+  <td data-label="Interests">${row.interests.map((interest) => html`<span class="tag">${interest}</span> `)}</td>
+  <td data-label="Joined">${joined(row.joinedAt)}</td>
+  <td data-label="Status">${standing(row)}</td>
+  <td>${actions(row)}</td>
+</tr>`
+
+const joined = (time: number) =>
+  time ? new Date(time).toLocaleDateString([], { day: 'numeric', month: 'short', year: 'numeric' }) : ''
+
+const until = (time: number) =>
+  new Date(time).toLocaleString([], {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+
+function standing(row: Row) {
+  const suspended =
+    row.ban && `Suspended${Number.isFinite(row.ban.until) ? ` until ${until(row.ban.until)}` : ''}`
+  const tags = [
+    row.verified && html`<span class="tag good">Verified</span>`,
+    row.isMod && html`<span class="tag">Moderator</span>`,
+    row.isHost && html`<span class="tag">Live host</span>`,
+    row.roles.has('admin') && html`<span class="tag">Admin</span>`,
+    row.minor && html`<span class="tag">Under 18</span>`,
+    suspended && html`<span class="tag stop">${suspended}</span>`,
+    row.mutedUntil > Date.now() &&
+      html`<span class="tag stop">Chat paused until ${until(row.mutedUntil)}</span>`,
+  ].filter(Boolean)
+  return tags.length ? tags.map((tag) => html`${tag} `) : html`<span class="soft">Active</span>`
+}
+
+function actions(row: Row) {
+  const isMe = row.id === uid()
+  const button = (action: string, label: string, on?: boolean, role?: string) =>
+    html`<button
+      class="btn small"
+      type="button"
+      data-action=${action}
+      data-id=${row.id}
+      data-on=${on === undefined ? nothing : String(on)}
+      data-role=${role ?? nothing}
+    >
+      ${label}
+    </button>`
+  const isAdmin = row.roles.has('admin')
+  return html`<div class="mod">
+    ${button('mod-verify', row.verified ? 'Unverify' : 'Verify', !row.verified)}
+    ${state.people.get(row.id)?.avatarPath ? button('mod-photo', 'Remove photo') : nothing}
+    ${isMe ? nothing : button('mod-warn', 'Warn')}
+    ${isMe ? nothing : row.ban ? button('mod-unban', 'Lift suspension') : button('mod-ban', 'Suspend')}
+    ${row.mutedUntil > Date.now() ? button('unmute', 'Unmute chat') : nothing}
+    ${row.isHost || !row.minor ? button('mod-host', row.isHost ? 'Remove host' : 'Make host', !row.isHost) : nothing}
+    ${isMe || row.minor ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
+    ${
+      isSiteAdminMe() && !isMe && (row.isMod || isAdmin)
+        ? button('mod-role', isAdmin ? 'Remove admin' : 'Make admin', !isAdmin, 'admin')
+        : nothing
+    }
+  </div>`
+}
+
+export async function copyMembers(): Promise<void> {
+  const copied = await copyText(spreadsheet(memberRows()))
+  toast(
+    copied
+      ? 'Copied. Paste into Excel or Google Sheets.'
+      : 'Copy was blocked. Select the table and copy it instead.',
+  )
+}
+
+export const spreadsheet = (
+  rows: Pick<Row, 'fullName' | 'displayName' | 'phone' | 'ageGroup' | 'area' | 'interests' | 'joinedAt'>[],
+) =>
+  [
+    ['Full name', 'Display name', 'Phone', 'Age group', 'Area', 'Interests', 'Joined'],
+    ...rows.map((row) => [
+      row.fullName,
+      row.displayName,
+      row.phone,
+      row.ageGroup,
+      row.area,
+      row.interests.join(', '),
+      row.joinedAt ? new Date(row.joinedAt).toISOString().slice(0, 10) : '',
+    ]),
+  ]
+    .map((cells) => cells.map(cell).join('\t'))
+    .join('\n')
+
+/** One line, and never a formula: a spreadsheet would run a cell that begins like one. */
+function cell(text: string): string {
+  const line = text.replace(/[\t\r\n]+/g, ' ')
+  return /^[=@+-]/.test(line) ? `'${line}` : line
+}

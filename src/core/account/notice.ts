@@ -1,0 +1,82 @@
+import { html, nothing } from 'lit-html'
+import { byId, draw } from '../../ui/draw'
+import { parts } from '../parts'
+import { profileComplete } from '../rights'
+import { state } from '../state'
+
+interface Notice {
+  style?: 'err' | 'profile-reminder'
+  text: unknown
+  buttons?: unknown
+}
+
+const endTime = (time: number) =>
+  new Date(time).toLocaleString([], {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+
+const button = (action: string, label: string, id?: string) =>
+  html`<button class="btn small" type="button" data-action=${action} data-id=${id ?? nothing}>${label}</button>`
+
+/** The one thing that matters now about the member's account, above whatever view shows. */
+export function renderNotice(): void {
+  const notice = noticeNow()
+  const bar = byId('notice')
+  if (!bar) return
+  bar.hidden = !notice
+  bar.className = `notice ${notice?.style ?? ''}`
+  draw(bar, notice ? html`<span>${notice.text}</span>${notice.buttons ?? nothing}` : nothing)
+}
+
+function noticeNow(): Notice | null {
+  if (state.status === 'error') {
+    return { style: 'err', text: 'The forum could not load. Check your connection and reload the page.' }
+  }
+  if (state.ban) {
+    const { until, reason } = state.ban
+    const end = Number.isFinite(until) ? ` until ${endTime(until)}` : ''
+    const why = reason ? ` Reason: ${reason}` : ''
+    return {
+      style: 'err',
+      text: `Your account is suspended${end}. You can read, but not post, comment or chat.${why}`,
+    }
+  }
+  const prize = parts.prizeNotice?.()
+  if (prize) {
+    return {
+      text: html`<b>${prize.title}</b> ${prize.body}`,
+      buttons: html`${prize.title.startsWith('🎉') ? button('pz-open-me', 'My prizes') : nothing}${button('pz-notice-ack', 'Got it', prize.id)}`,
+    }
+  }
+  const warning = state.warnings[0]
+  if (warning) {
+    return {
+      style: 'err',
+      text: html`<b>A moderator has sent you a warning:</b> “${warning.message}” Please follow the
+        <a href="#rules" data-action="rules">Community rules</a>.`,
+      buttons: button('warn-ack', 'I understand', warning.id),
+    }
+  }
+  if (state.adminRow && state.aal !== 'aal2') {
+    return {
+      text: 'Moderator tools are locked until you confirm two-step login.',
+      buttons: button('mfa-open', state.nextAal === 'aal2' ? 'Enter code' : 'Set up two-step login'),
+    }
+  }
+  if (needsProfile() && byId('registerPanel')?.hidden) {
+    return {
+      style: 'profile-reminder',
+      text: 'You can browse now. Finish your profile before posting, commenting or chatting.',
+      buttons: button('register', 'Finish profile'),
+    }
+  }
+  return null
+}
+
+// Until the member's details have been read, nobody is known to lack a profile.
+const needsProfile = () =>
+  state.session && state.status === 'ready' && state.meLoaded && (!profileComplete() || state.incomplete)

@@ -1,0 +1,436 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { contactPhone } from '../../lib/phone'
+import { ageOn, localToday } from '../../lib/time'
+import { byId, draw, show } from '../../ui/draw'
+import { latestAnswer } from '../../ui/latest'
+import { keep } from '../../ui/storage'
+import { toast } from '../../ui/toast'
+import { SIGNUP_TYPE_KEY } from '../api'
+import { loadAll } from '../forum'
+import { loadMe } from '../me'
+import { parts } from '../parts'
+import { uid } from '../people'
+import { isRegistered, isSiteAdminMe, profileComplete } from '../rights'
+import { state } from '../state'
+import { INTERESTS } from '../vocabulary'
+import {
+  ageGroupOf,
+  type Details,
+  DIAL_CODES,
+  EMPTY,
+  isMinor,
+  problemWith,
+  publicName,
+  QUARTERS,
+  quarterOf,
+  storedDetails,
+  titleCase,
+} from './details'
+import { cancelPhoto, showPhoto } from './photo'
+
+const MISSING =
+  'You can browse now. Finish your required details before posting, commenting or chatting. Your phone number stays private.'
+const PHOTO_MISSING =
+  'Your details are saved. Add your profile photo to finish. Under-18 members keep initials.'
+
+let details: Details = EMPTY
+/** What the member has typed or chosen: a later answer of the backend does not touch it. */
+const touched = new Set<keyof Details>()
+let lede = ''
+let problem: ReturnType<typeof problemWith> = null
+let busy = false
+let deleting = false
+
+const newest = latestAnswer(uid)
+
+export async function openRegister({ required = false } = {}): Promise<void> {
+  if (!state.session) {
+    parts.openSignIn?.()
+    return
+  }
+  const registered = isRegistered()
+  problem = null
+  deleting = false
+  lede = registered
+    ? 'Keep your details up to date.'
+    : 'Add your details and phone number, then save. Adult members must add a profile photo to finish.'
+  parts.hideComposer?.()
+  fill()
+  if (state.preferBusinessSignup) {
+    change('accountType', 'business')
+    state.preferBusinessSignup = false
+    keep(SIGNUP_TYPE_KEY, null)
+  }
+  paint()
+  show('registerPanel', true)
+  parts.renderRegPrizes?.()
+  parts.renderNotice?.()
+  scrollTo({ top: 0 })
+  byId('reg-first')?.focus({ preventScroll: true })
+  if (required) focusRequired()
+
+  if (state.meLoaded) return
+  await newest(loadMe(), () => {
+    fill()
+    paint()
+  })
+}
+
+/** Everything the member has not touched shows what is stored. */
+function fill(): void {
+  const stored = storedDetails(state.myMember, state.people.get(uid() ?? ''), state.session?.user.phone)
+  const typed = Object.fromEntries([...touched].map((field) => [field, details[field]]))
+  details = { ...stored, ...typed }
+}
+
+export function closeRegister(): void {
+  const panel = byId('registerPanel')
+  if (!panel || panel.hidden) return
+  panel.hidden = true
+  cancelPhoto()
+  parts.renderNotice?.()
+}
+
+/** Somebody else is here: nothing of the last member's form remains. */
+export function forgetRegistration(): void {
+  touched.clear()
+  details = EMPTY
+  closeRegister()
+  draw('registerPanel', nothing)
+}
+
+function focusRequired(): void {
+  const { phone, dial, first, surname, dob } = details
+  const missing = !contactPhone(phone, dial)
+    ? 'reg-phone'
+    : !first
+      ? 'reg-first'
+      : !surname
+        ? 'reg-surname'
+        : !dob
+          ? 'reg-dob'
+          : 'ppFile'
+  lede = MISSING
+  paint()
+  const field = byId(missing)
+  field?.focus({ preventScroll: true })
+  field?.scrollIntoView({ block: 'center' })
+}
+
+// ---- The form
+
+function change<Field extends keyof Details>(field: Field, value: Details[Field]): void {
+  details = { ...details, [field]: value }
+  touched.add(field)
+}
+
+/** Takes over what is typed or chosen, and redraws what depends on it. */
+const take = (field: keyof Details) => (event: Event) => {
+  const input = event.target as HTMLInputElement
+  change(field, (input.type === 'checkbox' ? input.checked : input.value) as never)
+  paint()
+}
+
+function takeInterest(event: Event): void {
+  const { value, checked } = event.target as HTMLInputElement
+  const others = details.interests.filter((interest) => interest !== value)
+  change('interests', checked ? [...others, value] : others)
+}
+
+const invalid = (...fields: (keyof Details)[]) =>
+  problem && fields.includes(problem.field) ? 'true' : nothing
+
+const textField = (
+  field: keyof Details,
+  id: string,
+  label: string,
+  more: { max: number; hint?: string; auto?: string },
+) =>
+  html`<div class="field">
+    <label for=${id}>${label}</label>
+    <input
+      id=${id}
+      maxlength=${more.max}
+      placeholder=${more.hint ?? nothing}
+      autocomplete=${(more.auto ?? 'off') as 'off'}
+      aria-invalid=${invalid(field)}
+      aria-describedby="regErr"
+      .value=${live(details[field] as string)}
+      @input=${take(field)}
+    />
+  </div>`
+
+const select = (
+  field: keyof Details,
+  id: string,
+  options: [value: string, label: string][],
+  label?: string,
+) =>
+  html`<select id=${id} aria-label=${label ?? nothing} aria-invalid=${invalid(field)} @change=${take(field)}>
+    ${options.map(([value, name]) => html`<option value=${value} ?selected=${details[field] === value}>${name}</option>`)}
+  </select>`
+
+function paint(): void {
+  const registered = isRegistered()
+  draw(
+    'registerPanel',
+    html`<div class="welcome hills on-sky edge">
+        <h1 id="registerTitle">${registered ? 'Your details' : 'Join Tavro Arkelo'}</h1>
+        <p id="registerLede" class="soft-sky">${lede}</p>
+      </div>
+      <div class="panel">
+        <div id="profilePhoto" class="stack"></div>
+        <form id="registerForm" class="stack" novalidate @submit=${save}>
+          ${fields()}
+          <p id="regErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
+          <div class="actions">
+            <button id="regSignOut" class="btn plain" type="button" data-action="sign-out">Sign out</button>
+            <button id="cancelRegister" class="btn" type="button" @click=${closeRegister}>Keep browsing</button>
+            <button id="submitRegister" class="btn primary" type="submit" ?disabled=${busy}>
+              ${registered ? 'Save changes' : 'Save details & continue'}
+            </button>
+          </div>
+        </form>
+        ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
+        <div id="regPrizes"></div>
+      </div>`,
+  )
+  showPhoto(registered, isMinor(details))
+}
+
+const fields = () => html`<div class="pair">
+    ${textField('first', 'reg-first', 'First name', { max: 30, hint: 'Your real first name', auto: 'given-name' })}
+    ${textField('surname', 'reg-surname', 'Surname', { max: 40, auto: 'family-name' })}
+  </div>
+  ${
+    details.first.trim() && details.surname.trim()
+      ? html`<p id="reg-preview" class="well">Members will see you as “${publicName(details.first, details.surname)}”.</p>`
+      : nothing
+  }
+  <div class="field">
+    <label for="reg-dob">Date of birth</label>
+    <input
+      id="reg-dob"
+      type="date"
+      max=${localToday()}
+      autocomplete="bday"
+      aria-invalid=${invalid('dob')}
+      aria-describedby="regErr"
+      .value=${live(details.dob)}
+      @input=${take('dob')}
+    />
+    <small>You must be 13 or older to join.</small>
+  </div>
+  <fieldset class="field">
+    <legend class="label">Phone number (required · private)</legend>
+    <div class="pair">
+      ${select(
+        'dial',
+        'reg-dial-code',
+        [
+          ...DIAL_CODES.map(([code, name]): [string, string] => [code, `${name} ${code}`]),
+          ['custom', 'Other country · enter full + number'],
+        ],
+        'Country code',
+      )}
+      <input
+        id="reg-phone"
+        type="tel"
+        aria-label="Phone number"
+        autocomplete="tel"
+        maxlength="30"
+        placeholder="Local number, or full +country code number"
+        aria-invalid=${invalid('phone')}
+        aria-describedby="regErr"
+        .value=${live(details.phone)}
+        @input=${take('phone')}
+      />
+    </div>
+    <small
+      >Numbers from every country are welcome. Choose a code, or type the full number with its country code, such as +49
+      151 2345 6789. Your phone stays private.</small
+    >
+  </fieldset>
+  <div class="pair">
+    <div class="field">
+      <label for="reg-account-type">Account type</label>
+      ${select('accountType', 'reg-account-type', [
+        ['member', 'Personal member'],
+        ['business', 'Business owner / trader'],
+      ])}
+    </div>
+    ${textField('businessName', 'reg-business-name', 'Business / trading name (if any)', {
+      max: 100,
+      hint: 'Your shop, farm or trading name',
+      auto: 'organization',
+    })}
+  </div>
+  <small
+    >Business owners are welcome. You can sell goods and cocoa in Buy&Sell. Your private phone is not automatically
+    published.</small
+  >
+  <div class="field">
+    <label for="reg-celebration-gender">Gender (optional, private)</label>
+    ${select('gender', 'reg-celebration-gender', [
+      ['not_said', 'Prefer not to say'],
+      ['woman', 'Woman'],
+      ['man', 'Man'],
+    ])}
+    <small>Used only for your automatic photo/video celebration. It is not shown on your posts.</small>
+  </div>
+  <div class="field">
+    <label for="reg-quarter">Quarter or community</label>
+    ${select('quarter', 'reg-quarter', [
+      ['', 'Select…'],
+      ...QUARTERS.map((quarter): [string, string] => [quarter, quarter]),
+      ['other', 'Other…'],
+    ])}
+  </div>
+  ${
+    details.quarter === 'other'
+      ? textField('otherQuarter', 'reg-quarter-other', 'Your quarter or community', {
+          max: 60,
+          hint: 'Type it here',
+        })
+      : nothing
+  }
+  <fieldset class="field">
+    <legend class="label">Interests (pick any)</legend>
+    <div class="choices">
+      ${INTERESTS.map(
+        (interest, index) =>
+          html`<label
+            ><input
+              id="reg-int-${index}"
+              type="checkbox"
+              value=${interest}
+              .checked=${live(details.interests.includes(interest))}
+              @change=${takeInterest}
+            />${interest}</label
+          >`,
+      )}
+    </div>
+  </fieldset>
+  <label class="tick"
+    ><input
+      id="reg-rules"
+      type="checkbox"
+      aria-invalid=${invalid('rules')}
+      .checked=${live(details.rules)}
+      @change=${take('rules')}
+    /><span
+      >I have read and agree to the <a href="#rules" data-action="rules">Community rules</a> and the
+      <a href="#privacy" data-action="privacy">Privacy policy</a>.</span
+    ></label
+  >
+  <small
+    >Your surname, date of birth and phone number are seen only by moderators. Your first name, surname initial, quarter
+    and interests are public. If you're under 18, your quarter is never shown publicly.</small
+  >`
+
+const action = (name: string, label: string, id?: string) =>
+  html`<button id=${id ?? nothing} class="btn small" type="button" data-action=${name}>${label}</button>`
+
+const moderatorTools = () => html`<div id="regModTools" class="mod">
+  <b>Moderator tools</b>${action('review', 'Reports & review')}${
+    isSiteAdminMe() ? action('prizes', 'Prizes', 'regPrizesBtn') : nothing
+  }${action('activity', 'Activity')}${action('members', 'Members')}${action('sponsors', 'Sponsors')}
+</div>`
+
+const extras = () => html`<div id="regExtra" class="row-of">
+    ${parts.installButton?.() ?? nothing}
+    ${
+      state.adminRow || state.roles.size || state.staff.assigned
+        ? action('mfa-open', 'Two-step login', 'regMfa')
+        : nothing
+    }
+    <button class="btn small danger" type="button" data-action="delete-me-ask" @click=${() => askToDelete(true)}>
+      Delete my details
+    </button>
+  </div>
+  ${
+    deleting
+      ? html`<div id="deleteMeConfirm" class="notice err">
+          <span
+            >Delete your registration details and sign out? Your posts stay, shown as "Member". To have posts removed too,
+            ask a moderator.</span
+          >
+          <div class="actions">
+            <button class="btn" type="button" data-action="delete-me-keep" @click=${() => askToDelete(false)}>Keep</button>
+            <button class="btn danger primary" type="button" data-action="delete-me">Delete my details</button>
+          </div>
+        </div>`
+      : nothing
+  }`
+
+function askToDelete(asked: boolean): void {
+  deleting = asked
+  paint()
+}
+
+// ---- Saving
+
+async function save(event: Event): Promise<void> {
+  event.preventDefault()
+  if (busy) return
+  problem = problemWith(details)
+  if (problem) {
+    paint()
+    return
+  }
+  const wasRegistered = isRegistered()
+  const me = uid()!
+  busy = true
+  paint()
+  const error = await store(me)
+  busy = false
+  if (me !== uid()) return
+  if (error) {
+    const said = error.code === 'P0001' ? error.message : `Your registration was not saved: ${error.message}`
+    problem = { field: 'first', message: said }
+    paint()
+    return
+  }
+
+  touched.clear()
+  await loadMe()
+  await loadAll()
+  if (profileComplete()) {
+    closeRegister()
+    toast(wasRegistered ? 'Details saved' : 'Welcome to Tavro Arkelo!')
+    return
+  }
+  await openRegister()
+  lede = PHOTO_MISSING
+  paint()
+  byId('ppFile')?.focus()
+  toast('Now add your profile photo to finish.')
+}
+
+/** The private row first: the database derives what the public profile may show from it. */
+async function store(me: string): Promise<{ code?: string; message: string } | null> {
+  const now = new Date().toISOString()
+  const quarter = quarterOf(details)
+  const privately = await state.sb!.from('members').upsert({
+    user_id: me,
+    full_name: `${titleCase(details.first)} ${titleCase(details.surname)}`,
+    phone: contactPhone(details.phone, details.dial),
+    date_of_birth: details.dob,
+    age_group: ageGroupOf(ageOn(details.dob, localToday())),
+    quarter,
+    account_type: details.accountType,
+    business_name: details.businessName.trim(),
+    celebration_gender: details.gender,
+    rules_accepted_at: now,
+    updated_at: now,
+  })
+  if (privately.error) return privately.error
+  const publicly = await state.sb!.from('profiles').upsert({
+    id: me,
+    display_name: publicName(details.first, details.surname),
+    area: isMinor(details) ? '' : quarter,
+    interests: details.interests,
+  })
+  return publicly.error
+}

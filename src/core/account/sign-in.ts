@@ -1,0 +1,222 @@
+import { html, nothing } from 'lit-html'
+import { byId, draw, show } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import { scriptUrl } from '../../ui/trusted'
+import { config, publicUrl } from '../config'
+import { parts } from '../parts'
+import { state } from '../state'
+
+interface Captcha {
+  render(box: HTMLElement, options: Record<string, unknown>): string
+  reset(widget: string): void
+}
+
+declare global {
+  interface Window {
+    turnstile?: Captcha
+    onTurnstileLoad?: () => void
+    /** The referral challenge: who invited this visitor travels with the sign-up. */
+    TavroReferral?: {
+      redirectUrl(address: string): string
+      signupData(): { tavro_referral: string } | undefined
+    }
+    TavroPush?: { forget(): Promise<void>; check?(): void }
+  }
+}
+
+const WRONG_CODE = 'That code is wrong or has expired. Check the email, or go back and send a new one.'
+
+let step: 'email' | 'code' = 'email'
+let problem = ''
+let busy = false
+
+export function openSignIn({ linkFailed = false } = {}): void {
+  step = 'email'
+  problem = linkFailed ? WRONG_CODE : ''
+  paint()
+  show('authPanel', true)
+  startCaptcha()
+  parts.renderNotice?.()
+  scrollTo({ top: 0 })
+  byId('auth-email')?.focus({ preventScroll: true })
+}
+
+export function closeSignIn(): void {
+  const panel = byId('authPanel')
+  if (!panel || panel.hidden) return
+  panel.hidden = true
+  parts.renderNotice?.()
+}
+
+export function codeBack(): void {
+  step = 'email'
+  problem = ''
+  paint()
+  byId('auth-email')?.focus()
+}
+
+document.addEventListener('keydown', (event) => {
+  if (event.key === 'Escape' && !document.querySelector('dialog[open]')) closeSignIn()
+})
+
+const isInstalled = () => Boolean(window.TAVRO_NATIVE) || matchMedia('(display-mode: standalone)').matches
+
+// Both steps stay in the page, so that the address and the solved CAPTCHA are still there on the way back.
+const paint = () =>
+  draw(
+    'authPanel',
+    html`<div class="welcome hills on-sky edge">
+        <h1>Sign in to take part</h1>
+        <p class="soft-sky">We'll email you a link. No password needed.</p>
+      </div>
+      <form id="authForm" class="panel" novalidate ?hidden=${step !== 'email'} @submit=${askForCode}>
+        <div class="field">
+          <label for="auth-email">Email</label>
+          <input
+            id="auth-email"
+            type="email"
+            autocomplete="email"
+            placeholder="you@example.com"
+            aria-invalid=${problem ? 'true' : nothing}
+            aria-describedby="authErr"
+          />
+        </div>
+        <div id="captchaBox"></div>
+        <p id="authErr" class="err-line" role="alert">${step === 'email' ? problem : ''}</p>
+        <div class="actions">
+          <button id="cancelAuth" class="btn" type="button" @click=${closeSignIn}>Cancel</button>
+          <button id="submitAuth" class="btn primary" type="submit" ?disabled=${busy}>Email me a sign-in link</button>
+        </div>
+      </form>
+      <form id="codeForm" class="panel" novalidate ?hidden=${step !== 'code'} @submit=${useCode}>
+        <p id="codeLede">
+          We've emailed <b>${state.codeEmail}</b>. Type the code from the email here, or tap the link in it.${
+            isInstalled() ? ' Using the code keeps you signed in inside this app.' : ''
+          }
+        </p>
+        <div class="field">
+          <label for="auth-code">Sign-in code from the email</label>
+          <input
+            id="auth-code"
+            class="code"
+            inputmode="numeric"
+            autocomplete="one-time-code"
+            maxlength="8"
+            placeholder="123456"
+            aria-invalid=${problem ? 'true' : nothing}
+            aria-describedby="codeErr"
+          />
+        </div>
+        <p id="codeErr" class="err-line" role="alert">${step === 'code' ? problem : ''}</p>
+        <div class="actions">
+          <button class="btn" type="button" data-action="code-back">Use a different email</button>
+          <button id="submitCode" class="btn primary" type="submit" ?disabled=${busy}>Sign in</button>
+        </div>
+      </form>`,
+  )
+
+function tell(sentence: string): void {
+  problem = sentence
+  busy = false
+  paint()
+}
+
+const typed = (id: string) => (byId(id) as HTMLInputElement).value
+
+async function askForCode(event: Event): Promise<void> {
+  event.preventDefault()
+  const email = typed('auth-email').trim()
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return tell('Enter a valid email address.')
+  if (config().turnstileSiteKey && !captchaToken) return tell('Please complete the “I’m human” check first.')
+  if (busy) return
+  busy = true
+  paint()
+  const { error } = await state.sb!.auth.signInWithOtp({
+    email,
+    options: {
+      emailRedirectTo: returnAddress(),
+      data: window.TavroReferral?.signupData(),
+      captchaToken: captchaToken ?? undefined,
+    },
+  })
+  forgetCaptcha()
+  if (error) return tell(error.message)
+
+  state.codeEmail = email
+  step = 'code'
+  ;(byId('auth-code') as HTMLInputElement).value = ''
+  tell('')
+  parts.renderNotice?.()
+  byId('auth-code')?.focus()
+  toast('Check your inbox for your sign-in code')
+}
+
+/** Where the e-mailed link leads: back to this page, or from inside the Android wrapper to the public site. */
+function returnAddress(): string {
+  const address = window.TAVRO_NATIVE ? publicUrl() : location.origin + location.pathname
+  return window.TavroReferral?.redirectUrl(address) ?? address
+}
+
+async function useCode(event: Event): Promise<void> {
+  event.preventDefault()
+  const token = typed('auth-code').replace(/\D/g, '')
+  if (token.length < 6) return tell('Enter the code from the email.')
+  if (busy) return
+  busy = true
+  paint()
+  const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
+  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : error.message)
+  step = 'email'
+  tell('')
+  closeSignIn()
+  toast('Signed in')
+}
+
+/** Ends the session on this device, also when the backend cannot be reached. */
+export async function signOut(): Promise<void> {
+  await window.TavroPush?.forget().catch(() => {})
+  const { error } = await state.sb!.auth.signOut({ scope: 'local' })
+  if (!error) return
+  for (const key of Object.keys(localStorage)) {
+    if (/^sb-.+-auth-token/.test(key)) localStorage.removeItem(key)
+  }
+  // Starting anew is the one sure way to make the client forget a session that it could not end.
+  location.replace(location.pathname)
+}
+
+// ---- The CAPTCHA, when the deployment has one. A solved one serves a single request.
+
+let captchaToken: string | null = null
+let captchaWidget: string | null = null
+
+function startCaptcha(): void {
+  const sitekey = config().turnstileSiteKey
+  if (!sitekey || captchaWidget) return
+  captchaWidget = 'loading'
+  window.onTurnstileLoad = () => {
+    captchaWidget = window.turnstile!.render(byId('captchaBox')!, {
+      sitekey,
+      callback: (token: string) => {
+        captchaToken = token
+      },
+      'expired-callback': () => {
+        captchaToken = null
+      },
+    })
+  }
+  const script = document.createElement('script')
+  script.src = scriptUrl(
+    'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit&onload=onTurnstileLoad',
+  )
+  script.async = true
+  script.onerror = () => {
+    // The next opening tries again; without it no code could ever be asked for.
+    captchaWidget = null
+  }
+  document.head.append(script)
+}
+
+function forgetCaptcha(): void {
+  if (captchaToken && captchaWidget) window.turnstile?.reset(captchaWidget)
+  captchaToken = null
+}

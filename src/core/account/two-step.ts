@@ -1,0 +1,152 @@
+import { html, nothing } from 'lit-html'
+import { byId, draw, show } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import { loadAll } from '../forum'
+import { render } from '../frame'
+import { loadMe } from '../me'
+import { parts } from '../parts'
+import { state } from '../state'
+
+interface Panel {
+  title: string
+  body: unknown
+  /** The authenticator that is asked for a code. */
+  factorId?: string
+  isNew?: boolean
+}
+
+let panel: Panel = { title: '', body: nothing }
+let problem = ''
+let busy = false
+
+export async function openMfa(): Promise<void> {
+  if (!state.session) return
+  put({ title: 'Two-step login', body: html`<p class="loading">Loading…</p>` })
+  parts.closeRegister?.()
+  show('mfaPanel', true)
+  scrollTo({ top: 0 })
+  put(await nextStep())
+  byId('mfa-code')?.focus({ preventScroll: true })
+}
+
+export const closeMfa = () => show('mfaPanel', false)
+
+async function nextStep(): Promise<Panel> {
+  const { mfa } = state.sb!.auth
+  const { data, error } = await mfa.listFactors()
+  if (error) {
+    return { title: 'Two-step login', body: `Two-step login isn't available right now: ${error.message}` }
+  }
+
+  const confirmed = data.all.find((factor) => factor.factor_type === 'totp' && factor.status === 'verified')
+  if (confirmed && state.aal === 'aal2') {
+    return {
+      title: 'Two-step login is on',
+      body: 'Your moderator account is protected. Each time you sign in, you’ll be asked for a code from your authenticator app.',
+    }
+  }
+  if (confirmed) {
+    return {
+      title: 'Confirm it’s you',
+      body: 'Open your authenticator app and type the 6-digit code for Tavro Arkelo.',
+      factorId: confirmed.id,
+    }
+  }
+
+  // A set-up that was begun and left must not linger: its code would never work.
+  for (const { id, status } of data.all) if (status !== 'verified') await mfa.unenroll({ factorId: id })
+  const enrolled = await mfa.enroll({
+    factorType: 'totp',
+    friendlyName: 'Tavro Arkelo',
+    issuer: 'Tavro Arkelo',
+  })
+  if (enrolled.error) {
+    return { title: 'Two-step login', body: `Couldn't start setup: ${enrolled.error.message}` }
+  }
+  const { qr_code, secret } = enrolled.data.totp
+  return {
+    title: 'Set up two-step login',
+    body: steps(qr_code, secret),
+    factorId: enrolled.data.id,
+    isNew: true,
+  }
+}
+
+const steps = (picture: string, key: string) => html`<ol class="steps">
+  <li>Install an authenticator app on your phone, such as Google Authenticator or Microsoft Authenticator.</li>
+  <li>
+    In the app, add an account and scan this code:
+    <img class="qr" src=${picture} alt="QR code for setting up two-step login" />
+  </li>
+  <li>Can't scan it? Choose "Enter a setup key" in the app and type <code>${key}</code></li>
+  <li>Type the 6-digit code the app shows.</li>
+</ol>`
+
+function put(next: Panel): void {
+  panel = next
+  tell('')
+}
+
+function tell(sentence: string): void {
+  problem = sentence
+  busy = false
+  paint()
+}
+
+const paint = () =>
+  draw(
+    'mfaPanel',
+    html`<h1 id="mfaTitle">${panel.title}</h1>
+      <div id="mfaBody">${panel.body}</div>
+      ${
+        panel.factorId
+          ? html`<form id="mfaForm" class="stack" novalidate @submit=${confirm}>
+              <div class="field">
+                <label for="mfa-code">6-digit code from your authenticator app</label>
+                <input
+                  id="mfa-code"
+                  class="code"
+                  inputmode="numeric"
+                  autocomplete="one-time-code"
+                  maxlength="6"
+                  aria-invalid=${problem ? 'true' : nothing}
+                  aria-describedby="mfaErr"
+                />
+              </div>
+              <p id="mfaErr" class="err-line" role="alert">${problem}</p>
+              <div class="actions">
+                <button class="btn" type="button" data-action="mfa-cancel">Cancel</button>
+                <button id="mfaSubmit" class="btn primary" type="submit" ?disabled=${busy}>Confirm</button>
+              </div>
+            </form>`
+          : html`<div class="actions"><button class="btn" type="button" data-action="mfa-cancel">Close</button></div>`
+      }`,
+  )
+
+async function confirm(event: Event): Promise<void> {
+  event.preventDefault()
+  const code = (byId('mfa-code') as HTMLInputElement).value.replace(/\D/g, '')
+  if (code.length !== 6) return tell('Enter the 6-digit code.')
+  if (busy) return
+  busy = true
+  paint()
+  const { error } = await state.sb!.auth.mfa.challengeAndVerify({ factorId: panel.factorId!, code })
+  if (error) {
+    return tell(
+      'That code didn’t work. Check your phone’s clock is set automatically, then try the newest code.',
+    )
+  }
+
+  tell('')
+  closeMfa()
+  await loadMe()
+  await loadAll()
+  void parts.loadSponsors?.()
+  await parts.loadReview?.()
+  render()
+  toast(
+    panel.isNew
+      ? 'Two-step login is on. Moderator tools are unlocked.'
+      : 'Confirmed. Moderator tools are unlocked.',
+  )
+}
