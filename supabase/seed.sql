@@ -183,7 +183,8 @@ insert into threads (id, author_id, created_at, last_activity_at, title, body, i
 select
   pg_temp.post(number), author, now() - ago, now() - ago, title, body,
   array(select author || '/' || picture from unnest(pictures) with ordinality as p (picture, place) order by place),
-  case when number = 25 then 'shoutouts' else 'discussion' end,
+  -- Daily Updates are for members; thanks and good news greet visitors too.
+  case when number in (7, 19, 20, 22, 25) then 'shoutouts' else 'discussion' end,
   number = 1,
   case number when 28 then 'held' when 29 then 'hidden' else 'visible' end
 from posts cross join lateral pg_temp.member(who) as author;
