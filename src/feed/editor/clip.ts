@@ -108,14 +108,19 @@ export async function recordClip(
       (end - start + 20) * 1000,
     )
 
-    const paintOn = () => {
-      paint()
-      progress(Math.min(100, Math.round(((player.currentTime - start) / (end - start)) * 100)))
+    let painted = 0
+    const paintOn = (now: number) => {
+      // Thirty pictures a second are recorded; painting as often as a fast screen does would only tire the phone.
+      if (now - painted > 25) {
+        painted = now
+        paint()
+        progress(Math.min(100, Math.round(((player.currentTime - start) / (end - start)) * 100)))
+      }
       if (player.currentTime >= end || player.ended) stop()
       else painting = requestAnimationFrame(paintOn)
     }
     recorder.start(250)
-    await Promise.all([stopped, player.play().then(paintOn)])
+    await Promise.all([stopped, player.play().then(() => paintOn(performance.now()))])
 
     if (cancelled.aborted) throw new Error('Editing cancelled. Your original video is unchanged.')
     if (fault) throw new Error(fault)

@@ -61,6 +61,7 @@ export function openEditor(file: File): Promise<File | undefined> {
     }
     TavroStoryEffects.reset()
     table.showModal()
+    table.querySelector('.pme-controls')!.scrollTop = 0
     document.documentElement.classList.add('dialog-open')
     void (isVideo ? openVideo(mine) : openPhoto(mine)).then(
       (status) => {
@@ -84,8 +85,10 @@ async function openPhoto(mine: Work) {
     : 'Adjust the photo, then use the edited copy.'
 }
 
-async function openVideo({ player, url }: Work) {
+async function openVideo(mine: Work) {
+  const { player, url } = mine
   await loadClip(player!, url)
+  if (work !== mine) return ''
   const { duration } = player!
   const end = field('pmeEnd')
   field('pmeStart').value = '0'

@@ -32,7 +32,10 @@ export const editorView = (editor: Editor, act: EditorAct) => {
   const video = editor.kind === 'video'
   return html`
     <header class="dialog-head">
-      <h2 id="pmeTitle">${video ? 'Edit video' : 'Edit photo'}</h2>
+      <div class="pme-title">
+        <h2 id="pmeTitle">${video ? 'Edit video' : 'Edit photo'}</h2>
+        <p id="pmeName" class="soft">${editor.name}</p>
+      </div>
       <button class="icon-btn" type="button" aria-label="Close editor" @click=${act.close}>
         <span class="sr">×</span>${icon('close')}
       </button>
@@ -45,7 +48,6 @@ export const editorView = (editor: Editor, act: EditorAct) => {
     </div>
 
     <div class="pme-controls">
-      <p id="pmeName" class="soft">${editor.name}</p>
       <fieldset id="pmeVideoTools" class="stack" ?hidden=${!video} ?disabled=${editor.saving}>
         <div class="row-of">
           <button class="btn small" type="button" @click=${act.play}>Play selection</button>
