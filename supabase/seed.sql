@@ -117,7 +117,7 @@ insert into posts values
 
 Three small rules: be kind, keep phone numbers private, and tell a moderator when something is not right. We read every report.', 62),
   (2, 'Sade', '35 minutes', '{cooking.webp,kitchen-fire.webp}', 'Daily update',
-   'Ẹ káàárọ̀! Beans and dodo are ready, and the pepper is behaving itself today. Teachers and nurses eat first, as always.
+   'Ẹ káàárọ̀! Pounded yam and stew are ready, and the pepper is behaving itself today. Teachers and nurses eat first, as always.
 
 📍 Taxi park, Soriba, Arkelo, Ondo, Nigeria', 34),
   (3, 'Tunde', '110 minutes', '{cocoa-drying.webp,cocoa-pods.webp}', 'First cocoa on the mats',
@@ -199,7 +199,7 @@ insert into comments values
   (3, 1, null, 'Ronke', '22 days', 'Reading this on a train five thousand miles away. Thank you for building it.'),
   (4, 2, null, 'Amaka', '30 minutes', 'Teachers eat first! Primary 5 heard that. I am bringing my own plate.'),
   (5, 2, null, 'Gbenga', '25 minutes', 'Keep one for me, I am still in Ferun.'),
-  (6, 2, 5, 'Sade', '21 minutes', 'Drive carefully. The beans will wait, the dodo makes no promises.'),
+  (6, 2, 5, 'Sade', '21 minutes', 'Drive carefully. The yam will wait, the stew makes no promises.'),
   (7, 3, null, 'Gbenga', '95 minutes', 'I can take eight bags on Saturday, going down empty anyway.'),
   (8, 3, 7, 'Tunde', '80 minutes', 'Eight is exactly what I have. God is writing this himself.'),
   (9, 3, null, 'Musa', '70 minutes', 'Turn them at noon, not in the evening. You will taste the difference.'),

@@ -281,7 +281,7 @@ export const scenes: Record<string, string> = {
   cooking:
     box('#EBD9B8', 0, 0, 800, 600) +
     times(6, (i) =>
-      times(3, (row) => cloth(i * 140 - 20, row * 210 - 8, 130, '#E3C894', '#D5B477', i + row)),
+      times(5, (row) => cloth(i * 140 - 15, row * 140 - 45, 130, '#E3C894', '#D5B477', i + row)),
     ) +
     disc('#00000022', 400, 350, 262, 240) +
     disc('#FFFFFF', 400, 330, 250, 236) +
