@@ -210,8 +210,8 @@ async function encodeCrop(from: Crop): Promise<{ blob: Blob; side: number } | nu
 }
 
 async function lightest(square: HTMLCanvasElement | OffscreenCanvas, side: number) {
-  const type = (await encode(drawingSurface(1, 1), 'image/webp', 0.9)) ? 'image/webp' : 'image/jpeg'
-  let blob: Blob | null = null
+  let blob = await encode(square, 'image/webp', 0.9)
+  const type = blob ? 'image/webp' : 'image/jpeg'
   for (const quality of [0.9, 0.85, 0.78, 0.7]) {
     blob = await encode(square, type, quality)
     if (blob && blob.size <= LIGHT_ENOUGH) break

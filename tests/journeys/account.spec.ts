@@ -1,0 +1,183 @@
+import type { Page } from '@playwright/test'
+import * as OTPAuth from 'otpauth'
+import { expectAccessible } from '../support/accessible.ts'
+import { expect, type JourneyTown, test } from '../support/town.ts'
+
+const codeFor = async (town: JourneyTown, email: string) => {
+  const mail = (await town.outbox()).find((one) => one.to === email)
+  return /\b\d{6}\b/.exec(mail?.text ?? '')?.[0] ?? ''
+}
+
+async function askForCode(page: Page, email: string) {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  await expect(page.getByLabel('Sign-in code from the email')).toBeFocused()
+}
+
+async function fillDetails(page: Page, born: string) {
+  await page.getByLabel('First name').fill('mary ann')
+  await page.getByLabel('Surname').fill('obi')
+  await page.getByLabel('Date of birth').fill(born)
+  await page.getByLabel('Phone number').last().fill('0803 123 4567')
+  await page.getByLabel('Quarter or community').selectOption('Soriba')
+  await page.getByLabel(/I have read and agree/).check()
+}
+
+const yearsAgo = (years: number) => `${new Date().getFullYear() - years}-01-01`
+
+test('a newcomer signs in by code, registers, adds a photo and is known', async ({ page, town, faults }) => {
+  faults.expect(/status of 403/)
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await expectAccessible(page)
+
+  await page.getByLabel('Email', { exact: true }).fill('x')
+  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  await expect(page.getByRole('alert').first()).toHaveText('Enter a valid email address.')
+
+  await askForCode(page, 'mary@arkelo.test')
+  await page.getByLabel('Sign-in code from the email').fill('000000')
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await expect(page.locator('#codeErr')).toHaveText(/^That code is wrong or has expired/)
+  const code = await codeFor(town, 'mary@arkelo.test')
+  await page.getByLabel('Sign-in code from the email').fill(`${code.slice(0, 3)} ${code.slice(3)}`)
+  await page.keyboard.press('Enter')
+
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await fillDetails(page, yearsAgo(34))
+  await expect(page.locator('#reg-preview')).toHaveText('Members will see you as “Mary Ann O.”.')
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Save details & continue' }).click()
+  await expect(page.locator('#registerLede')).toHaveText(/^Your details are saved. Add your profile photo/)
+
+  await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
+  await page.getByRole('button', { name: 'Save photo' }).click()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Mary' })).toBeVisible()
+  await expect(page.getByText('Finish your profile')).toBeHidden()
+
+  const [stored] = await town.sql(
+    `select full_name, phone, age_group, display_name, area, avatar_path is not null as photo
+     from members join profiles on id = user_id where display_name = 'Mary Ann O.'`,
+  )
+  expect(stored).toEqual({
+    full_name: 'Mary Ann Obi',
+    phone: '+2348031234567',
+    age_group: '31–35',
+    display_name: 'Mary Ann O.',
+    area: 'Soriba',
+    photo: true,
+  })
+
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page
+    .getByRole('navigation', { name: 'All categories' })
+    .getByRole('button', { name: 'Sign out' })
+    .click()
+  await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+})
+
+test('someone of 16 is kept safe, someone of 12 is refused by page and database', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*members/)
+  const young = await town.member({ registered: false })
+  const page = await memberPage(young)
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await fillDetails(page, yearsAgo(12))
+  await page.getByRole('button', { name: 'Save details & continue' }).click()
+  await expect(page.locator('#regErr')).toHaveText('You must be 13 or older to join Tavro Arkelo.')
+
+  const refused = await page.evaluate(
+    async ([id, born]) => {
+      const { error } = await window.TavroCommunity.client!.from('members').insert({
+        user_id: id,
+        full_name: 'Mary Obi',
+        phone: '+2348031234567',
+        date_of_birth: born,
+        age_group: '18–24',
+        quarter: 'Soriba',
+      })
+      return error?.message
+    },
+    [young.id, yearsAgo(12)],
+  )
+  expect(refused).toBe('You must be 13 or older to join Tavro Arkelo.')
+
+  await page.getByLabel('Date of birth').fill(yearsAgo(16))
+  await page.getByRole('button', { name: 'Save details & continue' }).click()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Mary' })).toBeVisible()
+  expect(await town.sql('select area, avatar_path from profiles where id = $1', [young.id])).toEqual([
+    { area: '', avatar_path: null },
+  ])
+  await page.getByRole('img', { name: 'Your profile photo' }).waitFor()
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await expect(page.locator('#ppHelp')).toHaveText(/^Members under 18 keep their coloured initials/)
+  await expect(page.getByText('Choose a photo')).toBeHidden()
+})
+
+test('a half-filled form keeps its values for the same member only', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member({ registered: false }))
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await page.getByLabel('First name').fill('Bola')
+  await page.getByRole('button', { name: 'Keep browsing' }).click()
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await expect(page.getByLabel('First name')).toHaveValue('Bola')
+
+  await page.getByRole('button', { name: 'Sign out' }).last().click()
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(page, 'another@arkelo.test')
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, 'another@arkelo.test'))
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await expect(page.getByLabel('First name')).toHaveValue('')
+})
+
+test('a used link says so and offers a new one', async ({ page, town }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(page, 'late@arkelo.test')
+  const [mail] = await town.outbox()
+  const link = /https?:\S+\/verify\S+/.exec(mail!.text)![0]
+  const other = await page.context().newPage()
+  await other.goto(link)
+  await expect(other.getByRole('button', { name: 'Finish profile' })).toBeVisible()
+  await other.evaluate(() => localStorage.clear())
+  await other.goto('about:blank')
+  await other.goto(link)
+  await expect(other.getByRole('alert').first()).toHaveText(/^That code is wrong or has expired/)
+})
+
+test('a moderator confirms with an authenticator and the tools appear', async ({ town, memberPage }) => {
+  const member = await town.member()
+  await town.sql('insert into admins (user_id) values ($1)', [member.id])
+  const page = await memberPage(member)
+  await page.goto('/')
+  const menu = page.getByRole('button', { name: 'Open categories' })
+  await menu.click()
+  await expect(page.getByText('Members', { exact: true })).toBeHidden()
+  await menu.click()
+
+  await page.getByRole('button', { name: 'Set up two-step login' }).click()
+  const key = await page.locator('.steps code').innerText()
+  await expectAccessible(page)
+  await page.getByLabel(/6-digit code/).fill('12345')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(page.locator('#mfaErr')).toHaveText('Enter the 6-digit code.')
+  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret: key }).generate())
+  await page.getByRole('button', { name: 'Confirm' }).click()
+
+  await expect(page.getByText('Two-step login is on. Moderator tools are unlocked.')).toBeVisible()
+  await menu.click()
+  await page.getByText('Moderator tools').first().click()
+  await page
+    .getByRole('button', { name: /^Members/ })
+    .first()
+    .click()
+  await expect(page.getByRole('heading', { name: 'Registered members' })).toBeVisible()
+  await expect(page.getByText(member.fullName).first()).toBeVisible()
+  await expectAccessible(page, '#membersView')
+})
