@@ -71,10 +71,10 @@ export function sizeOf(picture: Picture) {
 }
 
 /** The picture as a JPEG of the given size, transparent parts white. Null when the browser cannot write it. */
-export function encodeJpeg(picture: CanvasImageSource, width: number, height: number, quality: number) {
+export async function encodeJpeg(picture: CanvasImageSource, width: number, height: number, quality: number) {
   const canvas = drawingSurface(width, height)
-  const pen = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D | null
-  if (!pen) return Promise.resolve(null)
+  const pen = canvas.getContext('2d', { alpha: false })
+  if (!pen) return null
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, width, height)
   pen.imageSmoothingQuality = 'high'
@@ -83,23 +83,15 @@ export function encodeJpeg(picture: CanvasImageSource, width: number, height: nu
 }
 
 /** What a canvas shows as a file; null when the browser cannot write this type. */
-export async function encode(
-  canvas: HTMLCanvasElement | OffscreenCanvas,
-  type: string,
-  quality: number,
-): Promise<Blob | null> {
-  const blob =
-    'convertToBlob' in canvas
-      ? await canvas.convertToBlob({ type, quality })
-      : await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality))
-  // A browser that does not know the type writes a PNG instead.
-  return blob?.size && blob.type === type ? blob : null
-}
+export const encode = (canvas: HTMLCanvasElement, type: string, quality: number) =>
+  new Promise<Blob | null>((done) => {
+    // A browser that does not know the type writes a PNG instead.
+    canvas.toBlob((file) => done(file?.size && file.type === type ? file : null), type, quality)
+  })
 
-export function drawingSurface(width: number, height: number) {
-  if (typeof OffscreenCanvas === 'function') return new OffscreenCanvas(width, height)
-  return Object.assign(document.createElement('canvas'), { width, height })
-}
+/** An element, because it writes its file in small steps; an OffscreenCanvas would hold up the page meanwhile. */
+export const drawingSurface = (width: number, height: number) =>
+  Object.assign(document.createElement('canvas'), { width, height })
 
 async function clear(file: Blob) {
   const clean = withoutPrivateData(new Uint8Array(await file.arrayBuffer()))
