@@ -3,7 +3,6 @@ import './feed/feed'
 import { listenForActions } from './core/actions'
 import { publishHeaderHeight, startClock } from './core/clock'
 import { watchPanelFocus } from './core/focus'
-import { loadAll } from './core/forum'
 import { featuresLoaded, render } from './core/frame'
 import { startMenu } from './core/menu'
 import { bringLater, parts } from './core/parts'
@@ -34,9 +33,18 @@ start().catch((error) => {
 // Everything that the first sight of the home page does not need.
 const account = () => import('./core/account/account')
 bringLater(account, 'openSignIn', 'openRegister', 'openMfa', 'signOut')
+const composer = () => import('./feed/composer/composer')
+bringLater(composer, 'openComposer', 'fillDraft')
+const moderation = () => import('./moderation/moderation')
+bringLater(moderation, 'safetyAction')
 const LATER: (() => Promise<unknown>)[] = [
   account,
+  () => import('./core/shell/shell'),
+  () => import('./core/search/search'),
+  () => import('./core/feedback'),
   () => import('./feed/later'),
+  composer,
+  moderation,
   () => import('./games/games'),
 ]
 Promise.allSettled(LATER.map((load) => load())).then(featuresLoaded)
@@ -48,7 +56,4 @@ setInterval(() => {
   parts.renderThread?.()
 }, MINUTE)
 
-addEventListener('online', () => {
-  if (state.sb) void loadAll()
-})
 addEventListener('tavro-birthdays', render)

@@ -1,0 +1,258 @@
+import { html } from 'lit-html'
+import { openPost } from '../../core/actions'
+import { render } from '../../core/frame'
+import { parts } from '../../core/parts'
+import { makePicker, type Photo, takeFiles } from '../../core/picker'
+import { requireWrite } from '../../core/rights'
+import { toThread } from '../../core/rows'
+import { state } from '../../core/state'
+import { byId, draw, show } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import '../editor/editor'
+import { filmsInPage, makeCamera } from './camera'
+import { type Clip, makeClipList } from './clips'
+import './composer.css'
+import './edit-post'
+import { clearLocation, locationPanel, locationText } from './location'
+import { type PostRow, publishPost } from './publish'
+import { fitsClip, looksLikeClip, MOST_MEDIA, postProblem } from './rules'
+import { composerView } from './view'
+
+/**
+ * The panel in which a member writes a Daily Update. The draft outlives the panel: text and place stay in their fields,
+ * photos and clips in their lists, until the post is published or the member cancels.
+ */
+Object.assign(parts, { openComposer, hideComposer, draft, fillDraft })
+
+let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
+let problem = ''
+/** Only features write it, to mark what a post belongs to. */
+let title = ''
+
+const postPhotos = makePicker(() => MOST_MEDIA - storyVideo.count, paint)
+const storyVideo = makeClipList(chosen, paint)
+const camera = makeCamera({
+  changed: paint,
+  inSight: () => byId('composer')!.offsetParent !== null,
+  keep: storyVideo.set,
+})
+
+function openComposer(): void {
+  if (!requireWrite()) return
+  problem = ''
+  parts.closeRegister?.()
+  paint()
+  show('composer', true)
+  scrollTo({ top: 0 })
+  details()?.focus({ preventScroll: true })
+}
+
+function hideComposer(): void {
+  camera.stop()
+  show('composer', false)
+}
+
+/** Leaves nothing behind. */
+function closeComposer(): void {
+  camera.stop(true)
+  show('composer', false)
+  fillDraft({ title: '', body: '' })
+  postPhotos.clear()
+  storyVideo.clear()
+  clearLocation()
+  paint()
+}
+
+function draft() {
+  return { title, body: details()?.value ?? '', media: chosen() > 0 }
+}
+
+function fillDraft(given: { title?: string; body?: string }): void {
+  title = given.title ?? title
+  const box = details()
+  if (box && given.body !== undefined) box.value = given.body
+}
+
+const details = () => byId<HTMLTextAreaElement>('post-body')
+function chosen(): number {
+  return postPhotos.count + storyVideo.count
+}
+
+// ---- What is shown
+
+const isLocked = () => task !== '' || camera.busy
+
+function paint(): void {
+  const locked = isLocked()
+  const publishing = task === 'uploading' || task === 'publishing'
+  draw(
+    'composer',
+    composerView(
+      {
+        locked,
+        publishing,
+        label: task === 'uploading' ? 'Uploading media…' : publishing ? 'Publishing…' : 'Publish post',
+        status: task === 'preparing' ? 'Preparing your media…' : '',
+        problem,
+        filming: camera.picture && { picture: camera.picture, seconds: camera.seconds },
+        photos: postPhotos.thumbs({ locked, under: (photo) => editButton(photo, locked) }),
+        clips: storyVideo.view(locked, editClip),
+        location: locationPanel(paint),
+      },
+      act,
+    ),
+  )
+}
+
+const editButton = (photo: Photo, locked: boolean) => html`
+  <button class="btn small" type="button" ?disabled=${locked} @click=${() => editPhoto(photo)}>Edit photo</button>`
+
+const act = {
+  choose: (event: Event) => addMedia(takeFiles(event.target as HTMLInputElement)),
+  film() {
+    if (chosen() >= MOST_MEDIA) toast('Remove one item before recording a video.')
+    else if (filmsInPage()) void camera.start()
+    else byId('post-record')?.click()
+  },
+  filmed(event: Event) {
+    const [clip] = takeFiles(event.target as HTMLInputElement)
+    if (clip) storyVideo.set(clip)
+  },
+  stopFilming: () => camera.stop(),
+  discardFilm: () => camera.stop(true),
+  cancel: closeComposer,
+  publish(event: Event) {
+    event.preventDefault()
+    void publish()
+  },
+}
+
+// ---- Media
+
+/** One thing at a time happens to the media; meanwhile their controls rest. */
+async function during(name: typeof task, work: () => Promise<void>): Promise<void> {
+  if (task) return
+  task = name
+  paint()
+  try {
+    await work()
+  } finally {
+    task = ''
+    paint()
+  }
+}
+
+const addMedia = (files: File[]) =>
+  during('preparing', async () => {
+    for (const clip of files.filter(looksLikeClip)) storyVideo.set(clip)
+    await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
+  })
+
+const editPhoto = (photo: Photo) =>
+  during('editing', async () => {
+    const { blob } = photo
+    const edited = await window.TavroMediaEditor?.edit?.(
+      new File([blob], 'Selected photo', { type: blob.type }),
+    )
+    if (edited) postPhotos.replace(photo, edited)
+  })
+
+const editClip = (clip: Clip) =>
+  during('editing', async () => {
+    const edited = await window.TavroMediaEditor?.edit?.(clip.file)
+    if (!edited) return
+    if (fitsClip(edited.size)) storyVideo.replace(clip, edited)
+    else toast('Choose a video up to 50 MB.')
+  })
+
+// ---- Publishing
+
+async function publish(): Promise<void> {
+  if (!requireWrite() || isLocked()) return
+  let body = details()!.value.trim()
+  try {
+    body = (body + locationText()).trim()
+  } catch (error) {
+    return fail((error as Error).message)
+  }
+  const wrong = postProblem(body, chosen())
+  if (wrong) {
+    if (!body) details()!.focus()
+    return fail(wrong)
+  }
+
+  problem = ''
+  social()?.unlockSound?.()
+  await during('uploading', async () => {
+    try {
+      const row = await publishPost(
+        {
+          title: title.trim() || 'Daily update',
+          body,
+          photos: postPhotos.items.map((photo) => photo.blob),
+          clips: storyVideo.items.map((clip) => clip.file),
+        },
+        () => {
+          task = 'publishing'
+          paint()
+        },
+      )
+      showPublished(row)
+    } catch (error) {
+      fail((error as Error).message)
+    }
+  })
+}
+
+/** A browser lets the chime sound later only if it is asked for during the tap. */
+const social = () => (window as { TavroSocial?: { unlockSound?(): void } }).TavroSocial
+
+function fail(sentence: string): void {
+  problem = sentence
+  // The member may have gone elsewhere while the media travelled.
+  if (byId('composer')!.hidden) toast(sentence)
+  paint()
+}
+
+function showPublished(row: PostRow): void {
+  const stayed = !byId('composer')!.hidden
+  closeComposer()
+  const post = toThread(row)
+  // The change feed may have brought it already.
+  state.threads = [post, ...state.threads.filter((one) => one.id !== post.id)]
+  // Who has gone on to something else is told, and stays there.
+  if (stayed) {
+    state.cat = 'all'
+    openPost(post.id)
+  }
+  render()
+  toast(post.status === 'held' ? 'Your post is waiting for a moderator to check it.' : 'Post published')
+  if (post.images.length && post.status === 'visible') {
+    const gender = state.myMember?.celebration_gender || 'not_said'
+    dispatchEvent(new CustomEvent('tavro-media-posted', { detail: { gender } }))
+  }
+}
+
+// ---- Leaving
+
+// The panel covers the view over which it was opened, so it makes way as soon as the member goes to another.
+const elsewhere = new MutationObserver(() => {
+  if (!byId('composer')!.hidden) hideComposer()
+})
+for (const view of document.querySelectorAll('#composer ~ section')) {
+  elsewhere.observe(view, { attributeFilter: ['hidden'] })
+}
+
+addEventListener('pagehide', () => camera.stop(true))
+addEventListener('tavro-auth-changed', () => {
+  if (state.session || !details()) return
+  hideComposer()
+  clearLocation()
+  paint()
+})
+
+declare global {
+  interface WindowEventMap {
+    'tavro-media-posted': CustomEvent<{ gender: string }>
+  }
+}

@@ -1,0 +1,55 @@
+import { html } from 'lit-html'
+import { readAgain } from '../../core/forum'
+import { isMine } from '../../core/people'
+import { requireWrite } from '../../core/rights'
+import { state, type Thread } from '../../core/state'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { toast } from '../../ui/toast'
+
+/** Authors change the text of a post at any time; everything else of it stays. */
+document.addEventListener('click', (event) => {
+  const button = (event.target as Element).closest<HTMLElement>('[data-edit-update]')
+  const post = button && state.threads.find((one) => one.id === button.dataset.editUpdate)
+  if (post && isMine(post.authorId) && requireWrite()) editPost(post)
+})
+
+function editPost(post: Thread): void {
+  let saving = false
+  let problem = ''
+  const body = () => html`
+    <form class="stack" novalidate @submit=${save}>
+      <div class="field">
+        <label for="edit-details">Details</label>
+        <textarea id="edit-details" name="details" rows="6" maxlength="5000" .defaultValue=${post.body}></textarea>
+        <small>Your photos, videos, comments and original posting date stay with this post. Edit your details at any time, including immediately after posting.</small>
+      </div>
+      <p class="err-line" role="alert">${problem}</p>
+      <div class="actions">
+        <button class="btn" type="button" @click=${() => dialog.close()}>Cancel</button>
+        <button class="btn primary" type="submit" ?disabled=${saving}>Save changes</button>
+      </div>
+    </form>`
+  const dialog: Dialog = openDialog({ title: 'Edit your post', className: 'edit-update-dialog' }, body())
+  const details = dialog.element.querySelector('textarea')!
+  details.focus()
+
+  async function save(event: Event): Promise<void> {
+    event.preventDefault()
+    saving = true
+    problem = ''
+    dialog.draw(body())
+    const { error } = await state.sb!.rpc('tav_edit_update', { p_post: post.id, p_body: details.value })
+    saving = false
+    if (error) {
+      problem = error.code
+        ? error.message
+        : 'Your changes were not saved. Check your connection and try again.'
+      if (dialog.element.isConnected) dialog.draw(body())
+      else toast(problem)
+      return
+    }
+    dialog.close()
+    await readAgain({ threads: [post.id] })
+    toast('Post updated. Flagged content may wait for review.')
+  }
+}
