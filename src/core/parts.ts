@@ -36,7 +36,7 @@ export interface Parts {
   closeSignIn(): void
   /** Back to the e-mail step of the sign-in panel. */
   codeBack(): void
-  signOut(): void
+  signOut(): Promise<void>
   /** Opens registration, which is also the member's own account page. `required` when a write waits for it. */
   openRegister(options?: { required?: boolean }): void
   /** Closes it and keeps the unsaved draft. */

@@ -11,11 +11,13 @@ import { drawPosts } from './draw-posts'
 import { type BoardItem, boardItems } from './rules'
 import { feedSession } from './under-way'
 
-declare global {
-  interface Window {
-    TavroAdminControl?: { settings: { welcome_title?: string; welcome_text?: string } }
-  }
+/** The town's own words for the greeting, where its admins have written some. */
+interface Wording {
+  welcome_title?: string
+  welcome_text?: string
 }
+const wording = (): Wording =>
+  (window as { TavroAdminControl?: { settings?: Wording } }).TavroAdminControl?.settings ?? {}
 
 /** The home page: a greeting, the latest posts with their reposts, and the sponsor of the day. */
 export function renderBento(): void {
@@ -66,7 +68,7 @@ let madeFrom: unknown[] = []
 let made: { items: BoardItem[]; withheld: boolean }
 
 function greeting() {
-  const { welcome_title, welcome_text } = window.TavroAdminControl?.settings ?? {}
+  const { welcome_title, welcome_text } = wording()
   const member = isRegistered() ? uid()! : null
   return html`<div class="bento-top greet hills on-sky edge">
     <div>

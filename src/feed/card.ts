@@ -92,11 +92,11 @@ function media(post: Thread) {
 }
 
 /** In the list a post shows the first of its photos and how many more wait inside. */
-function firstMedium({ images, authorId }: Thread) {
+function firstMedium({ id, images, authorId }: Thread) {
   const [first, ...others] = images
   if (!first) return nothing
   if (isVideo(first)) return html`<p><span class="chip">▶ Video story</span></p>`
-  return html`<div class="ph first-photo">
+  return html`<div class="ph first-photo" data-open=${id}>
     <img src=${photoUrl(first)} alt="Photo from ${nameOf(authorId)}" loading="lazy" decoding="async" />
     ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}
   </div>`
@@ -123,7 +123,8 @@ export const feedTools = (post: Thread) => html`
     ]}</div>
   </details>`
 
-const counted = (label: string, count: number) => (count ? `${label} · ${count.toLocaleString()}` : label)
+export const counted = (label: string, count: number) =>
+  count ? `${label} · ${count.toLocaleString()}` : label
 
 function actions(post: Thread, scope: string) {
   const liked = state.myLikes.has(post.id)

@@ -1,6 +1,9 @@
 import { draw } from '../ui/draw'
 import { bentoVideos } from './media/clips'
 
+/** Called with the container after each drawing, by whoever has to know which posts are on show. */
+export const afterDrawing: ((container: HTMLElement) => void)[] = []
+
 /**
  * Draws posts without disturbing what the member does among them. Almost always nothing but the change is touched;
  * what remains is a post that changes its place, and a talk that grows.
@@ -21,6 +24,7 @@ export function drawPosts(container: HTMLElement, template: unknown): void {
     if (!read.includes(talk)) talk.scrollTop = talk.scrollHeight
   }
   bentoVideos(container)
+  for (const look of afterDrawing) look(container)
 }
 
 const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>

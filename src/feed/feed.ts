@@ -11,6 +11,7 @@ import './feed.css'
 import { toggleLike } from './like'
 import { renderList } from './list'
 import { listenForClips } from './media/clips'
+import { watchPhotosAndKeys } from './media/frames'
 import { turnGallery } from './media/gallery'
 import { feedUi } from './under-way'
 
@@ -84,6 +85,7 @@ document.addEventListener('submit', (event) => {
 })
 
 listenForClips()
+watchPhotosAndKeys()
 
 // ---- The menu of a card
 

@@ -1,1 +1,25 @@
-export const openPostShare = (_id: string, _control: HTMLElement) => {}
+import { parts } from '../core/parts'
+import { state } from '../core/state'
+import { listenForChatEmoji } from './emoji/chat-emoji'
+import { listenForEmoji } from './emoji/emoji'
+import { toggleLike } from './like'
+import { closeLightbox, openLightbox } from './media/lightbox'
+import './members/members'
+import { openPostShare } from './share'
+import './social/social'
+import { renderThread } from './thread'
+
+/** The rest of the feed: nothing here is needed before the first post shows. */
+Object.assign(parts, {
+  renderThread,
+  openLightbox,
+  closeLightbox,
+  likeOpenPost: () => void toggleLike(state.open!),
+  shareOpenPost: (control: HTMLElement) => openPostShare(state.open!, control),
+})
+listenForEmoji()
+listenForChatEmoji()
+// A shared link opens a post before this has arrived.
+renderThread()
+
+export { openPostShare }

@@ -3,13 +3,17 @@ import { icon } from './icon'
 
 export interface Dialog {
   element: HTMLDialogElement
-  /** Draws the body anew. */
-  draw(body: unknown): void
+  /** Draws the body anew, and the head with it when that changed. */
+  draw(body: unknown, head?: Pick<DialogOptions, 'title' | 'label' | 'closeLabel'>): void
   close(): void
 }
 
 export interface DialogOptions {
   title: string
+  /** The dialog's name for screen readers, where it says more than the title. */
+  label?: string
+  /** What the × says to screen readers; "Close" if nothing else is open that could be meant. */
+  closeLabel?: string
   /** One more class on the dialog, for the feature's own styles. */
   className?: string
   /** Asked before the member leaves by ×, Escape or a tap beside it; false keeps the dialog open. */
@@ -25,7 +29,6 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
   const before = document.activeElement
   const element = document.createElement('dialog')
   if (options.className) element.className = options.className
-  element.setAttribute('aria-label', options.title)
   const leave = () => {
     if (options.mayClose?.() !== false) element.close()
   }
@@ -49,17 +52,19 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
     options.onClose?.()
   })
 
-  const draw = (content: unknown) =>
+  const draw: Dialog['draw'] = (content, head = options) => {
+    element.setAttribute('aria-label', head.label ?? head.title)
     render(
       html`<div class="dialog-head">
-          <h2>${options.title}</h2>
-          <button class="icon-btn" type="button" aria-label="Close" @click=${leave}>
+          <h2>${head.title}</h2>
+          <button class="icon-btn" type="button" aria-label=${head.closeLabel ?? 'Close'} @click=${leave}>
             <span class="sr">×</span>${icon('close')}
           </button>
         </div>
         <div class="dialog-body">${content}</div>`,
       element,
     )
+  }
   draw(body)
   document.body.append(element)
   element.showModal()

@@ -9,19 +9,25 @@ export interface Follow {
   created_at: string
 }
 
-/** Follows, followers and views as last read. Null until the first answer. */
+/** Follows, followers and views as last read. */
 export const social = {
   /** The member's own follows and followers, newest first. */
   follows: [] as Follow[],
-  followers: null as Map<MemberId, number> | null,
-  /** How many members have seen each of the member's own posts. */
+  followers: new Map<MemberId, number>(),
+  /** How many members have seen each of the member's own posts; null until the first answer. */
   views: null as Map<string, number> | null,
   /** Grows with every change that a card shows. */
   changes: 0,
 }
 
+/** Members whose followers something on the page wants to show. Only these are counted. */
+export const wanted = new Set<MemberId>()
+
 /** A member's approved followers; null while nobody knows. */
-export const followers = (id: MemberId) => social.followers && (social.followers.get(id) ?? 0)
+export function followers(id: MemberId): number | null {
+  wanted.add(id)
+  return social.followers.get(id) ?? null
+}
 
 /** How far the viewer's follow of a member has come. */
 export const followStatus = (id: MemberId): '' | Follow['status'] =>

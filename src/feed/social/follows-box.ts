@@ -1,0 +1,56 @@
+import { html, nothing } from 'lit-html'
+import { nameOf, uid } from '../../core/people'
+import { state } from '../../core/state'
+import { draw } from '../../ui/draw'
+import { isMuted } from './celebration'
+import { type Follow, social } from './record'
+
+/** The box of the member's own account page. It draws itself, also when a request comes in while it is open. */
+export function followsBox() {
+  queueMicrotask(drawFollows)
+  return box
+}
+const box = html`<div id="yourFollows"></div>`
+
+export function drawFollows(): void {
+  draw('yourFollows', uid() ? content() : nothing)
+}
+
+function content() {
+  const me = uid()
+  const mine = social.follows.filter((one) => one.follower_id === me && one.status === 'approved')
+  const ofMe = social.follows.filter((one) => one.following_id === me)
+  const requests = ofMe.filter((one) => one.status === 'pending')
+  const approved = ofMe.filter((one) => one.status === 'approved')
+  return html`<details class="card">
+    <summary><b>Your follows · ${approved.length} followers · ${mine.length} following</b></summary>
+    <div class="stack follows">
+      <div class="field">
+        <label for="followWhom">Find a member</label>
+        <select id="followWhom">
+          <option value="">Choose a member…</option>
+          ${[...state.people].map(([id, one]) => (id === me ? nothing : html`<option value=${id}>${one.displayName}</option>`))}
+        </select>
+      </div>
+      <button class="btn" type="button" data-social-follow-select>Request to follow</button>
+      <p class="soft">Following needs approval. It does not give access to private groups or private messages.</p>
+      ${requests.map((one) =>
+        line(
+          `Follow request from ${nameOf(one.follower_id)}`,
+          answer(one.follower_id, 'approve', 'Approve'),
+          answer(one.follower_id, 'decline', 'Decline'),
+        ),
+      )}
+      ${approved.map((one) => line(`${nameOf(one.follower_id)} follows you`, answer(one.follower_id, 'remove', 'Remove follower')))}
+      ${mine.map((one: Follow) => line(`You follow ${nameOf(one.following_id)}`, answer(one.following_id, 'unfollow', 'Unfollow')))}
+      <label class="tick">
+        <input type="checkbox" data-social-sound .checked=${!isMuted()} />Celebration sound after photo/video posts
+      </label>
+    </div>
+  </details>`
+}
+
+const line = (text: string, ...buttons: unknown[]) => html`<p class="row-of">${text}${buttons}</p>`
+
+const answer = (id: string, action: string, label: string) =>
+  html`<button class="btn small" type="button" data-social-follow=${id} data-follow-action=${action}>${label}</button>`

@@ -1,0 +1,63 @@
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { byId, show } from '../../ui/draw'
+
+const PLACES = new Set(['home', 'discussion', 'all'])
+const PANELS = [
+  'authPanel',
+  'mfaPanel',
+  'registerPanel',
+  'composer',
+  'tavActivityPanel',
+  'mobileCategoryPanel',
+]
+
+let button: HTMLButtonElement | undefined
+
+/** The round "+" that leads to a new post from deep inside the feed, where no other button for it is in sight. */
+export function watchPostButton(): void {
+  button = document.createElement('button')
+  Object.assign(button, { type: 'button', className: 'post-fab', textContent: '+', hidden: true })
+  button.setAttribute('aria-label', 'Post a Daily Update')
+  button.addEventListener('click', () => window.TavroCommunity.composeUpdate())
+  document.body.append(button)
+
+  let frame = 0
+  const soon = () => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(place)
+  }
+  for (const event of ['scroll', 'resize']) addEventListener(event, soon, { passive: true })
+  visualViewport?.addEventListener('resize', soon)
+  for (const event of ['focusin', 'focusout', 'fullscreenchange']) document.addEventListener(event, soon)
+  new MutationObserver(soon).observe(document.body, {
+    subtree: true,
+    childList: true,
+    attributeFilter: ['hidden', 'open', 'aria-expanded'],
+  })
+}
+
+function place(): void {
+  const shown = isWanted()
+  show(button!, shown)
+  document.body.classList.toggle('post-fab-active', shown)
+}
+
+const isOpen = (id: string) => {
+  const panel = byId(id)
+  return Boolean(panel && !panel.hidden)
+}
+
+function isWanted(): boolean {
+  if (!uid() || state.view !== 'list' || !PLACES.has(state.cat) || scrollY < 160) return false
+  if (document.fullscreenElement || PANELS.some(isOpen) || document.querySelector('dialog[open]'))
+    return false
+  if (document.activeElement?.matches('input, textarea, select, [contenteditable]')) return false
+  return ![...document.querySelectorAll('[data-action="compose"]')].some(isInSight)
+}
+
+function isInSight(control: Element): boolean {
+  const { top, bottom, width, height } = control.getBoundingClientRect()
+  const header = document.querySelector('.site-header .bar')?.getBoundingClientRect().bottom ?? 0
+  return width > 0 && height > 0 && bottom > header && top < innerHeight - 8
+}

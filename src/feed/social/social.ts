@@ -1,0 +1,116 @@
+import { parts } from '../../core/parts'
+import { uid } from '../../core/people'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { afterDrawing } from '../draw-posts'
+import { celebrate, setMuted, unlockSound } from './celebration'
+import { drawFollows, followsBox } from './follows-box'
+import { askForNewcomers, followNews, refresh } from './news'
+import { watchPostButton } from './post-button'
+import { followers, followStatus } from './record'
+import { openSheet, useSheet } from './sheet'
+import { forgetSightings, watchPosts } from './views'
+import './social.css'
+
+/** Follows, reposts, private view counts, downloads and the celebration after a post with photos. */
+export const TavroSocial = {
+  /** Call it straight from the press that publishes, so that the chime may sound after the upload. */
+  unlockSound,
+  refresh,
+  follow,
+  followers,
+  followStatus,
+}
+
+declare global {
+  interface Window {
+    TavroSocial?: typeof TavroSocial
+  }
+  interface WindowEventMap {
+    /** A follow of the member changed by the member's own doing. */
+    'tavro-follow-changed': Event
+  }
+}
+
+const SAID: Record<string, string | undefined> = {
+  request: 'Follow request sent. They must approve it.',
+  approve: 'Follow request approved',
+}
+
+async function follow(target: string, action: string, button?: HTMLButtonElement): Promise<void> {
+  if (!state.session || (action === 'request' && !profileComplete())) {
+    window.TavroCommunity.signIn()
+    return
+  }
+  const member = uid()
+  if (button) button.disabled = true
+  const { error } = await state.sb!.rpc('tav_follow_action', { p_target: target, p_action: action })
+  if (error) toast(error.message || 'Could not update this follow.')
+  else if (member === uid()) {
+    await refresh(true)
+    dispatchEvent(new Event('tavro-follow-changed'))
+    toast(SAID[action] ?? 'Follow updated')
+  }
+  if (button) button.disabled = false
+}
+
+async function repost(postId: string, button: HTMLButtonElement): Promise<void> {
+  if (!profileComplete()) {
+    window.TavroCommunity.signIn()
+    return
+  }
+  const undo = state.myReposts.has(postId)
+  button.disabled = true
+  const { error } = await state.sb!.rpc('tav_repost', { p_post: postId, p_undo: undo })
+  if (error) toast(error.message)
+  else {
+    await window.TavroCommunity.refreshSocial()
+    toast(undo ? 'Repost removed' : 'Reposted to Home with original credit')
+  }
+  button.disabled = false
+}
+
+function followChosen(): void {
+  const chosen = document.querySelector<HTMLSelectElement>('#yourFollows select')?.value
+  if (chosen) void follow(chosen, 'request')
+  else toast('Choose a member first.')
+}
+
+function mute(on: boolean): void {
+  setMuted(on)
+  drawFollows()
+}
+
+document.addEventListener('click', ({ target }) => {
+  const control = (target as Element).closest<HTMLButtonElement>('button')
+  if (!control) return
+  const { dataset } = control
+  if (dataset.socialFollow && dataset.followAction)
+    void follow(dataset.socialFollow, dataset.followAction, control)
+  else if (dataset.socialFollowSelect !== undefined) followChosen()
+  else if (dataset.socialRepost) void repost(dataset.socialRepost, control)
+  else if (dataset.socialDownload) openSheet(dataset.socialDownload, 'download')
+  else if (dataset.socialStatus) openSheet(dataset.socialStatus, 'status')
+  else if (dataset.socialMute !== undefined) mute(true)
+  else useSheet(control)
+})
+
+document.addEventListener('change', ({ target }) => {
+  const box = target as HTMLInputElement
+  if (box.matches('[data-social-sound]')) mute(!box.checked)
+})
+
+addEventListener('tavro-auth-changed', () => {
+  forgetSightings()
+  void refresh(true)
+})
+window.addEventListener('tavro-media-posted', ({ detail }) => celebrate(detail.gender))
+addEventListener('tavro-social-news', drawFollows)
+
+Object.assign(parts, { followsBox })
+afterDrawing.push(watchPosts, askForNewcomers)
+expose('TavroSocial', TavroSocial)
+watchPostButton()
+followNews()
