@@ -10,11 +10,13 @@ export interface DatabaseOptions {
   dataDir: string
   /** Address of a PostgreSQL to use in place of the embedded one. */
   databaseUrl?: string
+  /** A copy to start from, for an embedded database in memory. */
+  template?: Blob
 }
 
 /** Opens the database and makes sure that it has what the hosted services bring along. */
-export async function openDatabase({ dataDir, databaseUrl }: DatabaseOptions): Promise<Database> {
-  const sessions = databaseUrl ? await openServer(databaseUrl) : await openEmbedded(dataDir)
+export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseOptions): Promise<Database> {
+  const sessions = databaseUrl ? await openServer(databaseUrl) : await openEmbedded(dataDir, template)
   const listeners = new Set<() => void>()
 
   /** The opening travels with the first statement: one way less to the database. */
@@ -42,6 +44,7 @@ export async function openDatabase({ dataDir, databaseUrl }: DatabaseOptions): P
     asService: (run) => transaction([{ text: 'begin' }], run),
     asCaller: (caller, run, options = {}) => transaction(openingFor(caller, options), run, options.readOnly),
     onCommit: (listener) => void listeners.add(listener),
+    copy: sessions.copy,
     close: () => sessions.close(),
   }
 

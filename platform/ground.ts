@@ -23,6 +23,8 @@ export interface Database {
   asCaller<T>(caller: Caller, run: (query: Query) => Promise<T>, options?: CallerOptions): Promise<T>
   /** Called after each transaction that wrote something has been committed. */
   onCommit(listener: () => void): void
+  /** The whole embedded database as one file, to start others from. */
+  copy?(): Promise<Blob>
   close(): Promise<void>
 }
 

@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { afterCommits } from './commits.ts'
 import { readConfig } from './config.ts'
+import { keepTemplate, readTemplate, templateFor } from './database/template.ts'
 import { openDatabase } from './database.ts'
 import { storeDemoFiles } from './demo.ts'
 import { backendDoor } from './door.ts'
@@ -91,16 +92,24 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       rateLimits: options.rateLimits ?? true,
     }
 
-    const database = await openDatabase({ dataDir, databaseUrl: options.databaseUrl })
+    const { databaseUrl } = options
+    const template = dataDir === 'memory' && !databaseUrl ? await templateFor(project) : undefined
+    const database = await openDatabase({
+      dataDir,
+      databaseUrl,
+      template: template ? await readTemplate(template) : undefined,
+    })
     closing.push(() => database.close())
-    const applied = await applyMigrations(database, project, { seed: options.demo })
+    const migrated = await applyMigrations(database, project)
+    if (template && migrated.length) await keepTemplate(template, database)
+    const seeded = options.demo ? await applyMigrations(database, project, { seed: true }) : []
     const ground: Ground = {
       database,
       settings,
       caller: (token) => callerOf(jwtSecret, token, visitorRole),
     }
     await setUpProject(ground)
-    if (applied.includes('seed.sql')) await storeDemoFiles(ground)
+    if (seeded.length) await storeDemoFiles(ground)
 
     const outbox = openOutbox(ground)
     const feed = changeFeed(ground)

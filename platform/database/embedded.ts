@@ -8,12 +8,13 @@ import { type Row, readerOf, type Session, type Sessions, type Statement, toText
 const { serialize } = protocol
 
 /** PostgreSQL inside this process. It has one session, so transactions wait for each other. */
-export async function openEmbedded(dataDir: string): Promise<Sessions> {
+export async function openEmbedded(dataDir: string, template?: Blob): Promise<Sessions> {
   const kept = dataDir !== 'memory'
   if (kept) await mkdir(dataDir, { recursive: true })
   const engine = await PGlite.create({
     dataDir: kept ? join(dataDir, 'database') : undefined,
     extensions: { pgcrypto, uuid_ossp },
+    loadDataDir: template,
   })
 
   await giveOwnerItsName(engine)
@@ -34,6 +35,11 @@ export async function openEmbedded(dataDir: string): Promise<Sessions> {
 
   return {
     use: (work) => inTurn(() => work(session)),
+    copy: () =>
+      inTurn(async () => {
+        await engine.exec('checkpoint')
+        return engine.dumpDataDir('none')
+      }),
     close: () => inTurn(() => engine.close()),
   }
 }
