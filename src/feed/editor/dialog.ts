@@ -127,7 +127,7 @@ function finish(edited?: File) {
 
 const act: EditorAct = {
   close: () => finish(),
-  save: () => void (work?.player ? saveVideo(work, work.player) : savePhoto()),
+  save: () => void (work?.player ? saveVideo(work, work.player) : savePhoto(work)),
   redraw: () => redraw(),
   turn() {
     turn = ((turn + 90) % 360) as Cut['turn']
@@ -151,9 +151,10 @@ const act: EditorAct = {
   pause: () => work?.player?.pause(),
 }
 
-async function savePhoto() {
-  const frame = work?.photo && render(work.photo, 1600)
+async function savePhoto(mine?: Work) {
+  const frame = mine?.photo && render(mine.photo, 1600)
   const jpeg = frame && (await encodeJpeg(frame, frame.width, frame.height, 0.9))
+  if (work !== mine) return
   if (jpeg) finish(new File([jpeg], 'Tavro-edited-photo.jpg', { type: 'image/jpeg' }))
   else show({ status: 'Could not save this photo. Please try again.', fault: true })
 }
