@@ -35,9 +35,9 @@ export function functionService(ground: Ground, secrets: Record<string, string> 
     return fresh
   }
 
-  return new Hono().all('/:name{[a-zA-Z][\\w-]*}/*?', async ({ req }) => {
+  return new Hono().all('/:name/*', async ({ req }) => {
     const name = req.param('name')
-    if (!existsSync(join(project, 'functions', name, 'index.ts'))) {
+    if (!/^[a-z][\w-]*$/i.test(name) || !existsSync(join(project, 'functions', name, 'index.ts'))) {
       return Response.json(
         { code: 'NOT_FOUND', message: 'Requested function was not found' },
         { status: 404 },
