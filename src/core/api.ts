@@ -239,18 +239,37 @@ const connectPost = (post: Thread) => ({
 
 /** What the member may find: what others see too, one's own, and everything for moderators. */
 function searchData() {
+  const { threads, replies, people, isOwner, session } = state
+  const sources = [
+    threads,
+    replies,
+    people,
+    isOwner,
+    session?.user.id,
+    parts.liveSessions?.(),
+    parts.chatRooms?.().groups,
+  ]
+  // The search asks at every key; the same record comes back while nothing behind it changed.
+  if (!found || sources.some((source, index) => source !== found!.sources[index])) {
+    found = { sources, data: findable() }
+  }
+  return found.data
+}
+let found: { sources: unknown[]; data: ReturnType<typeof findable> } | null = null
+
+function findable() {
   const locked = dailyLocked()
   const isSeen = (item: { status: Status; authorId: MemberId }) =>
     item.status === 'visible' || state.isOwner || isMine(item.authorId)
   const seen = state.threads.filter(isSeen)
-  const findable = new Map(
+  const open = new Map(
     seen.filter((post) => !locked || post.category !== 'discussion').map((post) => [post.id, post]),
   )
   const posts = new Map<MemberId, number>()
   for (const post of seen) posts.set(post.authorId, (posts.get(post.authorId) ?? 0) + 1)
 
   return {
-    threads: [...findable.values()].map((post) => ({
+    threads: [...open.values()].map((post) => ({
       id: post.id,
       title: post.title,
       body: post.body,
@@ -260,10 +279,10 @@ function searchData() {
       createdAt: post.createdAt,
     })),
     replies: state.replies
-      .filter((reply) => findable.has(reply.threadId) && isSeen(reply))
+      .filter((reply) => open.has(reply.threadId) && isSeen(reply))
       .map((reply) => ({
         threadId: reply.threadId,
-        threadTitle: findable.get(reply.threadId)!.title,
+        threadTitle: open.get(reply.threadId)!.title,
         body: reply.body,
         author: nameOf(reply.authorId),
         createdAt: reply.createdAt,
@@ -272,7 +291,10 @@ function searchData() {
       id,
       name: one.displayName,
       area: one.area,
-      avatar: person(id).avatarUrl,
+      // Drawn for the few that are shown.
+      get avatar() {
+        return person(id).avatarUrl
+      },
       posts: posts.get(id) ?? 0,
     })),
     sessions: (parts.liveSessions?.() ?? [])

@@ -66,6 +66,36 @@ export interface Warning {
   created_at: string
 }
 
+/** What a member told the moderators about a post, comment, class, challenge entry or member. */
+export interface Report {
+  target_type: string
+  target_id: string
+  reason: string
+  details: string
+  created_at: string
+}
+
+export interface ReportedEntry {
+  id: string
+  challenge_id: string
+  author_id: MemberId
+  created_at: string
+  body: string | null
+  video_url: string | null
+  photo: string | null
+  status: Status
+}
+
+/** A line of the moderators' log; without an actor the site acted by itself. */
+export interface LogEntry {
+  id: number
+  actor_id: MemberId | null
+  action: string
+  target_user: MemberId | null
+  details: string | null
+  created_at: string
+}
+
 /** The member's staff access, as the backend describes it. Staff duties never make a member a moderator. */
 export interface StaffAccess {
   owner_account?: boolean
@@ -144,11 +174,14 @@ export const state = {
   team: new Set<MemberId>(),
   bans: new Map<MemberId, Suspension>(),
   allRoles: new Map<MemberId, Set<string>>(),
-  reports: [] as Record<string, unknown>[],
+  /** Open reports, oldest first. */
+  reports: [] as Report[],
+  /** The word filter's list. */
   words: [] as string[],
-  modLog: [] as Record<string, unknown>[],
-  reportedEntries: new Map<string, Record<string, unknown>>(),
-  modAction: null as { kind: string; userId: MemberId } | null,
+  modLog: [] as LogEntry[],
+  reportedEntries: new Map<string, ReportedEntry>(),
+  /** The warning or suspension being written. */
+  modAction: null as { kind: 'warn' | 'ban'; userId: MemberId } | null,
 
   // What is shown.
   view: 'list' as ViewName,

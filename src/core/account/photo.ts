@@ -198,7 +198,7 @@ async function encodeCrop(from: Crop): Promise<{ blob: Blob; side: number } | nu
     const isLast = side / 2 <= wanted
     side = isLast ? wanted : Math.round(side / 2)
     const step = drawingSurface(side, side)
-    const pen = step.getContext('2d') as CanvasRenderingContext2D | null
+    const pen = step.getContext('2d')
     if (!pen) return null
     pen.fillStyle = '#fff'
     if (isLast) pen.fillRect(0, 0, side, side)
@@ -209,7 +209,7 @@ async function encodeCrop(from: Crop): Promise<{ blob: Blob; side: number } | nu
   }
 }
 
-async function lightest(square: HTMLCanvasElement | OffscreenCanvas, side: number) {
+async function lightest(square: HTMLCanvasElement, side: number) {
   let blob = await encode(square, 'image/webp', 0.9)
   const type = blob ? 'image/webp' : 'image/jpeg'
   for (const quality of [0.9, 0.85, 0.78, 0.7]) {

@@ -194,6 +194,7 @@ function paint(): void {
         </form>
         ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
         <div id="regPrizes"></div>
+        ${registered ? (parts.followsBox?.() ?? nothing) : nothing}
       </div>`,
   )
   showPhoto(registered, isMinor(details))

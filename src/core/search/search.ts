@@ -1,0 +1,394 @@
+import { html, nothing } from 'lit-html'
+import { byId, draw } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { icon } from '../../ui/icon'
+import { TavroCommunity } from '../api'
+import { PLACES, type Place, type PlaceName } from '../places'
+import { state } from '../state'
+import { marked, matches, snippet, wordsOf } from './find'
+import './search.css'
+
+type Data = typeof TavroCommunity.searchData
+
+interface Row {
+  key: string
+  icon: unknown
+  title: string
+  line: unknown
+  /** Text below, of which the part around the first word is shown. */
+  body?: string
+  text: string
+  /** What a tap does: the page's own attributes. */
+  tap: { action?: string; cat?: string; open?: string; id?: string; member?: string; event?: string }
+}
+
+interface Section {
+  name: string
+  rows: Row[]
+}
+
+interface TownEvent {
+  id: string
+  kind: string
+  title: string
+  starts_at: string
+  place: string | null
+  details: string | null
+}
+
+const HINT =
+  'Type to search everything on Tavro: posts and replies, members, live classes, festivals and events, chat rooms and pages.'
+const MOST = 8
+const MORE = (left: number) => `and ${left} more. Type more words to narrow it down.`
+
+let query = ''
+let member: string | null = null
+let events: TownEvent[] | null = null
+let typing: ReturnType<typeof setTimeout> | undefined
+let overlay: HTMLElement | null = null
+let before: Element | null = null
+
+const isOpen = () => overlay?.hidden === false
+
+export const TavroSearch = {
+  open() {
+    if (isOpen()) return
+    before = document.activeElement
+    overlay ??= makeOverlay()
+    overlay.hidden = false
+    document.body.classList.add('ss-open')
+    member = null
+    paint()
+    const box = byId<HTMLInputElement>('ssInput')!
+    box.value = query
+    box.focus()
+    box.select()
+    void loadEvents()
+  },
+  close() {
+    if (!isOpen()) return
+    overlay!.hidden = true
+    document.body.classList.remove('ss-open')
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+  },
+}
+
+declare global {
+  interface Window {
+    TavroSearch?: typeof TavroSearch
+  }
+}
+expose('TavroSearch', TavroSearch)
+
+const isTyping = (target: Element) => target.matches('input, textarea, select, [contenteditable]')
+
+document.addEventListener('keydown', (event) => {
+  const asked = event.key === '/' ? !isTyping(event.target as Element) : isShortcut(event)
+  if (!asked || document.querySelector('dialog[open]')) return
+  event.preventDefault()
+  TavroSearch.open()
+})
+const isShortcut = (event: KeyboardEvent) =>
+  event.key.toLowerCase() === 'k' && (event.ctrlKey || event.metaKey)
+
+document.addEventListener('click', (event) => {
+  if (!(event.target as Element).closest('[data-action="search"]')) return
+  event.stopPropagation()
+  TavroSearch.open()
+})
+
+// ---- The layer
+
+function makeOverlay(): HTMLElement {
+  const layer = document.createElement('div')
+  layer.className = 'ss-overlay'
+  layer.hidden = true
+  document.body.append(layer)
+  draw(
+    layer,
+    html`<div class="ss-box" role="dialog" aria-modal="true" aria-label="Search Tavro">
+      <div class="ss-bar">
+        ${icon('search')}
+        <input
+          id="ssInput"
+          type="search"
+          enterkeyhint="search"
+          autocomplete="off"
+          placeholder="Search posts, members, classes, events…"
+          aria-label="Search Tavro"
+          @input=${type}
+        />
+        <button class="btn small" type="button" aria-label="Close search" @click=${TavroSearch.close}>Close</button>
+      </div>
+      <div id="ssList" class="ss-list"></div>
+    </div>`,
+  )
+  layer.addEventListener('keydown', onKey)
+  layer.addEventListener('click', onTap)
+  return layer
+}
+
+function type(event: Event): void {
+  query = (event.target as HTMLInputElement).value
+  member = null
+  clearTimeout(typing)
+  typing = setTimeout(paint, 120)
+}
+
+const rowsShown = () => [...overlay!.querySelectorAll<HTMLElement>('.ss-row')]
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape') return TavroSearch.close()
+  if (event.key === 'Tab') return keepInside(event)
+  const rows = rowsShown()
+  const here = rows.indexOf(document.activeElement as HTMLElement)
+  if (event.key === 'Enter' && (event.target as Element).id === 'ssInput') {
+    event.preventDefault()
+    rows[0]?.click()
+  }
+  if (!rows.length || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
+  event.preventDefault()
+  if (event.key === 'ArrowDown') rows[Math.min(here + 1, rows.length - 1)]!.focus()
+  else if (here <= 0) byId('ssInput')?.focus()
+  else rows[here - 1]!.focus()
+}
+
+/** The page behind is covered: the Tab key stays in the layer. */
+function keepInside(event: KeyboardEvent): void {
+  const stops = [...overlay!.querySelectorAll<HTMLElement>('input, button')]
+  const last = event.shiftKey ? stops[0] : stops[stops.length - 1]
+  if (document.activeElement !== last) return
+  event.preventDefault()
+  ;(event.shiftKey ? stops[stops.length - 1] : stops[0])?.focus()
+}
+
+function onTap(event: Event): void {
+  const target = event.target as Element
+  if (target === overlay) return TavroSearch.close()
+  const row = target.closest<HTMLElement>('[data-ss-member], [data-action], [data-open], [data-cat]')
+  if (!row) return
+  // A picture opens the member's profile; the row beside it lists the posts.
+  if (row.dataset.ssMember !== undefined) {
+    if (target.closest('img')) return
+    member = row.dataset.ssMember
+    return paint()
+  }
+  if (row.dataset.ssEvent) {
+    history.replaceState(
+      history.state,
+      '',
+      `${location.pathname}${location.search}#event-${row.dataset.ssEvent}`,
+    )
+  }
+  // The page's own listener acts on the same tap, as it travels on.
+  setTimeout(TavroSearch.close)
+}
+
+function backToResults(): void {
+  member = null
+  paint()
+  byId('ssInput')?.focus()
+}
+
+// ---- Results
+
+const day = (time: number) =>
+  time ? new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' }) : ''
+
+function paint(): void {
+  if (!isOpen()) return
+  const words = wordsOf(query)
+  draw('ssList', member ? postsOf(member) : words.length ? results(words) : goTo())
+}
+
+const goTo = () => html`<p class="soft">${HINT}</p>
+  ${section({ name: 'Go to', rows: pages }, [])}`
+
+function results(words: string[]) {
+  const found = sections()
+    .map(({ name, rows }) => ({ name, rows: rows.filter((row) => matches(row, words)) }))
+    .filter(({ rows }) => rows.length)
+  return found.length
+    ? found.map((one) => section(one, words))
+    : html`<p>Nothing found for “${query}”. Try a different word.</p>`
+}
+
+const section = ({ name, rows }: Section, words: string[], most = MOST) => html`<section>
+  <h2>${name} <span class="soft">${rows.length}</span></h2>
+  ${rows.slice(0, most).map((row) => resultRow(row, words))}
+  ${rows.length > most ? html`<p class="soft">${MORE(rows.length - most)}</p>` : nothing}
+</section>`
+
+const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => html`<button
+  class="ss-row"
+  type="button"
+  data-action=${tap.action ?? nothing}
+  data-cat=${tap.cat ?? nothing}
+  data-open=${tap.open ?? nothing}
+  data-id=${tap.id ?? nothing}
+  data-ss-member=${tap.member ?? nothing}
+  data-ss-event=${tap.event ?? nothing}
+>
+  <span class="ss-icon" aria-hidden="true">${icon}</span>
+  <span>
+    <b>${highlight(title, words)}</b>
+    <small>${line}${body?.trim() ? html`<br />${highlight(snippet(body, words), words)}` : nothing}</small>
+  </span>
+</button>`
+
+const highlight = (text: string, words: string[]) =>
+  marked(text, words).map((piece) => (piece.hit ? html`<mark>${piece.text}</mark>` : piece.text))
+
+function postsOf(id: string) {
+  const { threads, people } = TavroCommunity.searchData
+  const name = people.find((one) => one.id === id)?.name ?? 'this member'
+  const rows = threads
+    .filter((post) => post.authorId === id)
+    .map((post) => ({ ...postRow(post), line: `${post.category} · ${day(post.createdAt)}`, body: undefined }))
+  return html`<button class="btn plain" type="button" @click=${backToResults}>← Back to results</button>
+    ${section({ name: `Posts by ${name}`, rows }, [], Number.POSITIVE_INFINITY)}
+    ${rows.length ? nothing : html`<p>No posts yet.</p>`}`
+}
+
+// ---- What can be found. Made once for each state of the forum, since every key asks for it.
+
+const SEARCHED: PlaceName[] = [
+  'home',
+  'discussion',
+  'live',
+  'chat',
+  'calendar',
+  'learn',
+  'home-abroad',
+  'games',
+  'prize-rules',
+  'shoutouts',
+  'challenges',
+]
+
+const page = ([sign, title, line, words]: [string, string, string, string], tap: Row['tap']): Row => ({
+  key: title,
+  icon: sign,
+  title,
+  line,
+  text: `${title} ${line} ${words}`,
+  tap,
+})
+
+const placeRow = (name: PlaceName): Row => {
+  const place: Place = PLACES[name]
+  return page(place.search!, place.cat && place.cat !== 'home' ? { cat: place.cat } : { action: name })
+}
+
+const pages: Row[] = [
+  ...SEARCHED.map(placeRow),
+  page(
+    [
+      '👤',
+      'Me',
+      'Your details, profile photo and prizes',
+      'me profile photo account details sign in register',
+    ],
+    {
+      action: 'me',
+    },
+  ),
+  placeRow('advertise'),
+  placeRow('privacy'),
+]
+
+const postRow = (post: Data['threads'][number]): Row => ({
+  key: post.id,
+  icon: '📝',
+  title: post.title,
+  line: `${post.author} · ${post.category} · ${day(post.createdAt)}`,
+  body: post.body,
+  text: `${post.title} ${post.body} ${post.category} ${post.author}`,
+  tap: { open: post.id },
+})
+
+const replyRow = (reply: Data['replies'][number]): Row => ({
+  key: reply.threadId,
+  icon: '📝',
+  title: `${reply.author} replied on “${reply.threadTitle}”`,
+  line: day(reply.createdAt),
+  body: reply.body,
+  text: `${reply.body} ${reply.author}`,
+  tap: { open: reply.threadId },
+})
+
+const personRow = (one: Data['people'][number]): Row => ({
+  key: one.id,
+  icon: html`<img class="avatar s" src=${one.avatar} alt="" loading="lazy" />`,
+  title: one.name,
+  line: `${one.area ? `${one.area} · ` : ''}${one.posts} post${one.posts === 1 ? '' : 's'} · tap to see them`,
+  text: `${one.name} ${one.area}`,
+  tap: { member: one.id },
+})
+
+const sessionRow = (session: Data['sessions'][number]): Row => ({
+  key: session.id,
+  icon: session.status === 'live' ? '🔴' : '🎥',
+  title: session.title,
+  line: html`${session.host} · ${
+    session.status === 'live'
+      ? html`<b>Live now</b>`
+      : session.status === 'scheduled'
+        ? `Starts ${day(session.startsAt)}`
+        : `${session.status} · ${day(session.startsAt)}`
+  }`,
+  text: `${session.title} ${session.description} ${session.host}`,
+  tap: { action: 'live-open', id: session.id },
+})
+
+const eventRow = (event: TownEvent): Row => ({
+  key: event.id,
+  icon: '📅',
+  title: event.title,
+  line: `${day(Date.parse(event.starts_at))}${event.place ? ` · ${event.place}` : ''}`,
+  text: [event.title, event.place, event.details, event.kind].join(' '),
+  tap: { action: 'calendar', event: event.id },
+})
+
+const roomRow = (room: Data['rooms'][number]): Row => ({
+  key: room.slug,
+  icon: '🗨️',
+  title: room.name,
+  line: room.blurb || 'Chatroom',
+  text: `${room.name} ${room.blurb}`,
+  tap: { action: 'chat' },
+})
+
+let made: { data: Data; events: TownEvent[] | null; sections: Section[] } | null = null
+
+function sections(): Section[] {
+  const data = TavroCommunity.searchData
+  if (made?.data === data && made.events === events) return made.sections
+  const newestFirst = (a: { createdAt: number }, b: { createdAt: number }) => b.createdAt - a.createdAt
+  const latestFirst = (a: { startsAt: number }, b: { startsAt: number }) => b.startsAt - a.startsAt
+  const all = [
+    { name: 'Pages', rows: pages },
+    { name: 'Posts', rows: [...data.threads].sort(newestFirst).map(postRow) },
+    { name: 'Replies', rows: [...data.replies].sort(newestFirst).map(replyRow) },
+    { name: 'Members', rows: data.people.map(personRow) },
+    { name: 'Live classes', rows: [...data.sessions].sort(latestFirst).map(sessionRow) },
+    { name: 'Festivals & events', rows: (events ?? []).map(eventRow) },
+    { name: 'Chatrooms', rows: data.rooms.map(roomRow) },
+  ]
+  made = { data, events, sections: all }
+  return all
+}
+
+/** The town's dates are read once, when the search first opens; without them the rest is still found. */
+async function loadEvents(): Promise<void> {
+  if (events || !state.sb) return
+  events = []
+  const { data } = await state.sb
+    .from('town_events')
+    .select('id, kind, title, starts_at, place, details, status')
+    .eq('status', 'published')
+    .order('starts_at')
+    .limit(300)
+  events = data ?? []
+  paint()
+}

@@ -1,0 +1,195 @@
+import { html, nothing } from 'lit-html'
+import { byId, draw, show } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import { scriptUrl } from '../../ui/trusted'
+import { openPost } from '../actions'
+import { config, publicUrl } from '../config'
+import { loadAll } from '../forum'
+import { go } from '../frame'
+import { parts } from '../parts'
+import { isRegistered } from '../rights'
+import { state } from '../state'
+
+// The page as an app: its offline worker, the ways to install it, and what the Android wrapper asks of it.
+
+// ---- The offline worker
+
+async function startWorker(): Promise<void> {
+  const isSafe =
+    location.protocol === 'https:' || /^(localhost|127\.0\.0\.1|\[::1\])$/.test(location.hostname)
+  if (window.TAVRO_NATIVE || !isSafe) return
+  await navigator.serviceWorker.register(scriptUrl('/sw.js')).catch(() => {})
+}
+
+if ('serviceWorker' in navigator) {
+  // Only the built page has a worker.
+  if (import.meta.env.PROD) void startWorker()
+  navigator.serviceWorker.addEventListener('message', ({ data }) => {
+    if (data?.type === 'tavro-open') openFromNotice(String(data.hash ?? ''))
+  })
+}
+
+/** A tapped notice leads to what it tells of, in the window that is there. Chats and groups follow their own. */
+function openFromNotice(hash: string): void {
+  const [, kind, id = ''] = /^#(post|live|chat)-([a-z0-9-]{3,40})$/.exec(hash) ?? []
+  const isId = /^[0-9a-f-]{36}$/.test(id)
+  if (hash === '#my-prizes') window.TavroCommunity.signIn()
+  else if (kind === 'post' && isId) openPost(id)
+  else if (kind === 'live' && isId) parts.openSession?.(id)
+  else if (kind === 'chat' && isRegistered()) parts.openChatRoomFromAlert?.(id)
+}
+
+// A page that stayed open over a release may ask for code that is no longer served.
+addEventListener('vite:preloadError', (event) => {
+  event.preventDefault()
+  toast('Tavro has been updated. Reload the page to go on.', 8000)
+})
+
+// ---- The connection
+
+addEventListener('offline', () => toast("You're offline. Posts and chat will come back when you reconnect."))
+addEventListener('online', () => {
+  toast('Back online')
+  if (state.sb) void loadAll()
+})
+
+// ---- Installing
+
+interface InstallOffer extends Event {
+  prompt(): Promise<void>
+  userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>
+}
+
+let offer: InstallOffer | null = null
+
+const isStandalone = () =>
+  Boolean(window.TAVRO_NATIVE) ||
+  matchMedia('(display-mode: standalone)').matches ||
+  (navigator as { standalone?: boolean }).standalone === true
+
+addEventListener('beforeinstallprompt', (event) => {
+  event.preventDefault()
+  offer = event as InstallOffer
+})
+addEventListener('appinstalled', () => {
+  offer = null
+  renderInstall()
+  toast('Tavro Arkelo is installed. Find it on your home screen.')
+})
+
+const installButton = () =>
+  isStandalone()
+    ? nothing
+    : html`<button class="btn small" type="button" data-install data-action="install">📲 Install the app</button>`
+
+/** The install controls of the frame; the registration panel draws its own. */
+function renderInstall(): void {
+  for (const control of document.querySelectorAll<HTMLElement>('[data-install]'))
+    control.hidden = isStandalone()
+}
+
+async function installAction(action: string): Promise<void> {
+  if (action === 'install-close') return void show('installHelp', false)
+  if (!offer) return showHelp()
+  const { prompt, userChoice } = { prompt: offer.prompt.bind(offer), userChoice: offer.userChoice }
+  offer = null
+  const choice = await prompt()
+    .then(() => userChoice)
+    .catch(() => null)
+  renderInstall()
+  if (choice?.outcome === 'accepted') toast('Installing…')
+}
+
+function showHelp(): void {
+  const { url, version = '', size = '' } = config().androidApp ?? {}
+  draw(
+    'installHelp',
+    html`<h2>Install the Tavro Arkelo app</h2>
+      <p>It's free, and it opens like an app from your home screen.</p>
+      <ol class="steps">
+        <li>On iPhone or iPad, open ${publicUrl()} in Safari.</li>
+        <li>Tap the Share button (the square with an arrow pointing up).</li>
+        <li>Scroll down and tap Add to Home Screen, then Add.</li>
+      </ol>
+      ${
+        url
+          ? html`<div>
+              <a class="btn" href=${url} download>Download Android APK${version ? ` · ${version}` : ''}</a>
+              <p class="soft">${size ? `About ${size}. ` : ''}Install over your current Tavro app to update it.</p>
+            </div>`
+          : nothing
+      }
+      <p>
+        On Android, open the site in Chrome and tap Install app (or the ⋮ menu → Install app / Add to Home screen). When
+        you first open the app, sign in with the code from your email.
+      </p>
+      <div class="actions"><button class="btn" type="button" data-action="install-close">Close</button></div>`,
+  )
+  // The registration panel, where the button stands, shows alone while it is open.
+  parts.closeRegister?.()
+  show('installHelp', true)
+  byId('installHelp')?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+}
+
+Object.assign(parts, { installButton, renderInstall, installAction })
+
+// ---- The Android wrapper
+
+declare global {
+  interface Window {
+    /** Called for the device's Back button; false lets it leave the app. Features may wrap it. */
+    tavroBack(): boolean
+    /** Whether the page is idle enough to be replaced by a newer one. */
+    tavroCanApplyAndroidUpdate(): boolean
+  }
+}
+
+const isShown = (id: string) => byId(id)?.hidden === false
+
+window.tavroBack = () => {
+  const close: Record<string, () => unknown> = {
+    authPanel: () => parts.closeSignIn?.(),
+    installHelp: () => show('installHelp', false),
+    registerPanel: () => parts.closeRegister?.(),
+    composer: () => parts.hideComposer?.(),
+    mfaPanel: () => parts.closeMfa?.(),
+  }
+  const open = Object.keys(close).find(isShown)
+  if (open) {
+    close[open]!()
+    return true
+  }
+  if (state.view === 'list' && state.cat === 'home') return false
+  go('home')
+  return true
+}
+
+window.tavroCanApplyAndroidUpdate = () => {
+  const { classList } = document.body
+  const draft = parts.draft?.()
+  const focused = document.activeElement
+  const isPlaying = [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
+    (media) => !media.paused && !media.ended,
+  )
+  const dialogs = [...document.querySelectorAll<HTMLElement>('dialog[open], [aria-modal="true"]')]
+  return (
+    !document.hidden &&
+    state.view === 'list' &&
+    state.cat === 'home' &&
+    !classList.contains('tav-call-open') &&
+    !classList.contains('ss-mini-open') &&
+    !dialogs.some((dialog) => dialog.offsetParent !== null || dialog.matches('dialog[open]')) &&
+    ![
+      'mobileCategoryPanel',
+      'tavActivityPanel',
+      'composer',
+      'registerPanel',
+      'authPanel',
+      'story-recorder',
+    ].some(isShown) &&
+    !focused?.matches('input, textarea, select, [contenteditable]') &&
+    !isPlaying &&
+    !document.querySelector('[aria-busy="true"]') &&
+    !(draft && (draft.body.trim() || draft.media))
+  )
+}

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { noticeOf, routeOf, storeKey } from './rules'
+
+const site = 'https://arkelo.example'
+
+it.each([
+  ['GET', '/', 'network first'],
+  ['GET', '/?ref=0123', 'network first'],
+  ['GET', '/config.js', 'network first'],
+  ['GET', '/assets/index-D1.js', 'store first'],
+  ['GET', '/art/hills.SVG', 'store first'],
+  ['GET', '/notes.md', 'network'],
+  ['POST', '/', 'network'],
+  ['GET', 'https://backend.example/rest/v1/threads', 'network'],
+])('%s %s: %s', (method, address, route) => {
+  expect(routeOf({ method, url: new URL(address, site).href }, site)).toBe(route)
+})
+
+it('keeps codes and invitations out of the store', () => {
+  expect(storeKey(`${site}/?ref=0123#post-1`)).toBe(`${site}/`)
+})
+
+it.each([
+  [
+    'Rain today',
+    { title: 'Tavro Arkelo', body: 'Rain today', tag: 'tavro', renotify: false, data: { url: '/' } },
+  ],
+  [undefined, { title: 'Tavro Arkelo', body: '', tag: 'tavro' }],
+  [
+    '{"title":"Ada","tag":"chat-1","url":"/#groups"}',
+    { title: 'Ada', tag: 'chat-1', renotify: true, data: { url: '/#groups' } },
+  ],
+  ['7', { body: '7' }],
+])('a push of %s becomes a notice', (data, notice) => expect(noticeOf(data)).toMatchObject(notice))

@@ -1,0 +1,109 @@
+// The offline worker: keeps a copy of the site's own files, so that the page opens without a network, and shows
+// the notices that the backend pushes. It runs beside the page; the build writes it to /sw.js with its list of files.
+
+import { fallbackPage, noticeOf, routeOf, storeKey } from './rules'
+
+declare const __VERSION__: string
+declare const __FILES__: string[]
+
+const worker = self as unknown as ServiceWorkerGlobalScope
+const CACHE = `tavro-${__VERSION__}`
+
+worker.addEventListener('install', (event) => {
+  // All or nothing: a version whose files are not all here must not replace one that works.
+  const store = async () =>
+    (await caches.open(CACHE)).addAll(__FILES__.map((path) => new Request(path, { cache: 'no-cache' })))
+  event.waitUntil(store().then(() => worker.skipWaiting()))
+})
+
+worker.addEventListener('activate', (event) => {
+  const takeOver = async () => {
+    const old = (await caches.keys()).filter((name) => name.startsWith('tavro-') && name !== CACHE)
+    await Promise.all(old.map((name) => caches.delete(name)))
+    await worker.clients.claim()
+  }
+  event.waitUntil(takeOver())
+})
+
+worker.addEventListener('fetch', (event) => {
+  const route = routeOf(event.request, worker.location.origin)
+  if (route === 'network first') event.respondWith(networkFirst(event.request))
+  if (route === 'store first') event.respondWith(storeFirst(event.request))
+})
+
+async function keep(request: Request, response: Response): Promise<void> {
+  // A piece of a video (206) is not the file.
+  if (response.status !== 200) return
+  const store = await caches.open(CACHE)
+  await store.put(storeKey(request.url), response)
+}
+
+const stored = async (request: Request) => (await caches.open(CACHE)).match(storeKey(request.url))
+
+/** Pages and settings: the newest there is, and the stored copy without a network. */
+async function networkFirst(request: Request): Promise<Response> {
+  try {
+    const response = await fetch(request)
+    void keep(request, response.clone())
+    return response
+  } catch {
+    const copy = await stored(request)
+    if (copy) return copy
+    if (request.mode !== 'navigate') return Response.error()
+    const page = await (await caches.open(CACHE)).match('/')
+    return page ?? new Response(fallbackPage, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+  }
+}
+
+/** Files whose name changes with their content, and pictures: the stored copy, which costs nothing. */
+async function storeFirst(request: Request): Promise<Response> {
+  const copy = await stored(request)
+  if (copy) return copy
+  const response = await fetch(request)
+  void keep(request, response.clone())
+  return response
+}
+
+// ---- Notices
+
+/** The site's windows, also those that an older worker still serves. */
+const tavroWindows = async () =>
+  (await worker.clients.matchAll({ type: 'window', includeUncontrolled: true })).filter(
+    (client) => URL.canParse?.(client.url) !== false && new URL(client.url).origin === worker.location.origin,
+  )
+
+worker.addEventListener('push', (event) => {
+  const show = async () => {
+    // A page in front of the member shows its own notices.
+    if ((await tavroWindows()).some((client) => client.focused && client.visibilityState === 'visible'))
+      return
+    const { title, ...options } = noticeOf(event.data?.text())
+    await worker.registration.showNotification(title, options as NotificationOptions)
+  }
+  event.waitUntil(show())
+})
+
+worker.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  const address = new URL(event.notification.data?.url ?? '/', worker.location.origin)
+  const open = async () => {
+    if (address.origin !== worker.location.origin) return
+    const windows = await tavroWindows()
+    const client = windows.find((one) => one.focused) ?? windows[0]
+    if (!client) return void (await worker.clients.openWindow(address.href))
+    await client.focus().catch(() => {})
+    client.postMessage({ type: 'tavro-open', hash: address.hash })
+  }
+  event.waitUntil(open())
+})
+
+worker.addEventListener('pushsubscriptionchange', (event) => {
+  const { oldSubscription } = event as unknown as { oldSubscription?: PushSubscription }
+  const key = oldSubscription?.options.applicationServerKey
+  if (!key) return
+  const renewed = worker.registration.pushManager.subscribe({
+    userVisibleOnly: true,
+    applicationServerKey: key,
+  })
+  ;(event as ExtendableEvent).waitUntil(renewed.catch(() => {}))
+})

@@ -1,0 +1,165 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessible.ts'
+import { expect, test } from '../support/town.ts'
+
+test.describe('the installed app', () => {
+  test.use({ serviceWorkers: 'allow', permissions: ['notifications'] })
+
+  const ready = (page: Page) =>
+    page.evaluate(async () => {
+      await navigator.serviceWorker.ready
+      if (!navigator.serviceWorker.controller) {
+        await new Promise((done) => navigator.serviceWorker.addEventListener('controllerchange', done))
+      }
+    })
+
+  test('opens without a network, and keeps nothing private', async ({ town, memberPage, faults }) => {
+    faults.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|Failed to fetch|WebSocket/)
+    const page = await memberPage(await town.member({ firstName: 'Kemi' }))
+    await page.goto('/?ref=0123456789abcdef0123456789abcdef')
+    await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
+    await ready(page)
+    await page.reload()
+    await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
+
+    const kept = await page.evaluate(async () => {
+      const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+      const requests = (await Promise.all(stores.map((store) => store.keys()))).flat()
+      return requests.map((request) => request.url)
+    })
+    expect(kept.length).toBeGreaterThan(10)
+    expect(kept.filter((url) => !url.startsWith(`${town.siteUrl}/`) || url.includes('?'))).toEqual([])
+
+    await page.context().setOffline(true)
+    await expect(page.getByText("You're offline. Posts and chat will come back")).toBeVisible()
+    await page.reload()
+    await expect(page.getByRole('link', { name: 'Tavro Arkelo' })).toBeVisible()
+    await page.context().setOffline(false)
+    await expect(page.getByText('Back online')).toBeVisible()
+
+    await page.evaluate(async () => {
+      for (const name of await caches.keys()) await caches.delete(name)
+    })
+    await page.context().setOffline(true)
+    await page.goto('/nowhere')
+    await expect(page.getByRole('heading', { name: "You're offline" })).toBeVisible()
+    await page.context().setOffline(false)
+  })
+
+  test('shows a pushed notice while the page is away, and opens its post in the window that is there', async ({
+    town,
+    memberPage,
+  }) => {
+    const ada = await town.member({ firstName: 'Ada' })
+    const [post] = await town.sql<{ id: string }>(
+      `insert into threads (title, body, author_id) values ('Rain on the hills', 'At last.', $1) returning id`,
+      [ada.id],
+    )
+    const page = await memberPage(await town.member())
+    await page.goto('/')
+    await ready(page)
+
+    const browser = await page.context().newCDPSession(page)
+    const registration = new Promise<string>((done) => {
+      browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+        const ours = registrations.find((one) => one.scopeURL.startsWith(town.siteUrl))
+        if (ours) done(ours.registrationId)
+      })
+    })
+    await browser.send('ServiceWorker.enable')
+    const registrationId = await registration
+    const push = (title: string) =>
+      browser.send('ServiceWorker.deliverPushMessage', {
+        origin: town.siteUrl,
+        registrationId,
+        data: JSON.stringify({ title, url: `/#post-${post!.id}` }),
+      })
+    const notices = () =>
+      page.evaluate(async () => {
+        const registration = await navigator.serviceWorker.ready
+        return (await registration.getNotifications()).map((notice) => notice.title)
+      })
+
+    await push('While you look')
+    await page.goto(`${town.backendUrl}/outbox`)
+    await push('Ada wrote')
+    await page.goto('/')
+    await expect.poll(notices).toEqual(['Ada wrote'])
+
+    // The browser has no hand to tap a notice with; its worker is told of the tap.
+    await page
+      .context()
+      .serviceWorkers()[0]!
+      .evaluate(async () => {
+        const worker = self as unknown as ServiceWorkerGlobalScope
+        const [notification] = await worker.registration.getNotifications()
+        worker.dispatchEvent(new NotificationEvent('notificationclick', { notification: notification! }))
+      })
+    await expect(page.getByRole('heading', { name: 'Rain on the hills' })).toBeVisible()
+  })
+
+  test('passes the browser’s checks for installing', async ({ page }) => {
+    await page.goto('/')
+    await ready(page)
+    const browser = await page.context().newCDPSession(page)
+    const { installabilityErrors } = await browser.send('Page.getInstallabilityErrors')
+    // A private window installs nothing; every other reason would be ours.
+    expect(installabilityErrors.filter((one) => one.errorId !== 'in-incognito')).toEqual([])
+  })
+})
+
+test('a member finds a post by a word without its accents, by keyboard alone', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await town.sql(
+    `insert into threads (title, body, author_id) values ('Café by the market', 'Opens on Monday.', $1)`,
+    [ada.id],
+  )
+  const page = await memberPage(ada)
+  await page.goto('/')
+  await expect(page.getByText('Café by the market')).toBeVisible()
+  await page.keyboard.press('/')
+  await page.keyboard.type('cafe')
+  await expect(page.getByRole('button', { name: /Café by the market/ }).last()).toBeVisible()
+  await expectAccessible(page, '.ss-overlay')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Search Tavro' })).toBeHidden()
+  await expect(page).toHaveURL(/#post-/)
+})
+
+test('Back closes what is open, then goes home, then leaves', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/#privacy')
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await page.getByLabel('First name').fill('Changed')
+  const back = () => page.evaluate(() => window.tavroBack())
+  expect(await back()).toBe(true)
+  await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
+  expect(await back()).toBe(true)
+  await expect(page.getByRole('heading', { name: /^Ẹ káàbọ̀/ })).toBeVisible()
+  expect(await page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(true)
+  expect(await back()).toBe(false)
+
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await expect(page.getByLabel('First name')).toHaveValue('Changed')
+  expect(await page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(false)
+})
+
+test('feedback becomes a post that the member checks first', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('button', { name: 'Feedback' }).first().click()
+  await page.getByLabel('What would you like to share?').selectOption('Problem')
+  await page.getByLabel('Your opinion').fill('    ab')
+  await page.getByRole('button', { name: 'Review my feedback' }).click()
+  await expect(page.getByRole('alert').last()).toHaveText('Please write at least 5 characters.')
+  await page.getByLabel('Your opinion').fill('The clock is late.')
+  await page.getByRole('button', { name: 'Review my feedback' }).click()
+  await expect(page.locator('#post-body')).toHaveValue('The clock is late.')
+  await page.getByRole('button', { name: 'Publish post' }).click()
+  await expect(page.getByRole('heading', { name: '[Website feedback] Problem' })).toBeVisible()
+})

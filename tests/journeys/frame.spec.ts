@@ -1,0 +1,96 @@
+import { expect, test } from '../support/town.ts'
+
+test('an address for members leads a visitor to sign-in and a member to the place', async ({
+  page,
+  town,
+  memberPage,
+}) => {
+  await page.goto('/#calendar')
+  await expect(page.getByRole('heading', { name: 'Sign in to take part' })).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀ to Tavro' })).toBeVisible()
+  await expect(page).toHaveURL(`${town.siteUrl}/`)
+
+  const member = await memberPage(await town.member())
+  await member.goto('/#calendar')
+  await expect(member.getByRole('heading', { name: 'Festivals & events' })).toBeVisible()
+  await expect(member).toHaveURL(/#calendar$/)
+})
+
+test('a shared post opens for a visitor, and leaving it clears its own address only', async ({
+  page,
+  town,
+}) => {
+  const author = await town.member()
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id) values ('Road closed', 'Until Friday.', $1) returning id`,
+    [author.id],
+  )
+  await page.goto(`/#post-${post!.id}`)
+  await expect(page.getByRole('heading', { name: 'Road closed' })).toBeVisible()
+  await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await expect(page).toHaveURL(`${town.siteUrl}/`)
+
+  await page.goto('/#groups')
+  await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await expect(page).toHaveURL(/#groups$/)
+})
+
+test('a visitor is told what a place is about before being asked to sign in', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  const menu = page.getByRole('navigation', { name: 'All categories and account options' })
+  expect((await menu.getByRole('button').allInnerTexts()).map((text) => text.trim())).toEqual([
+    'Home',
+    'Tavro Live',
+    'Chatroom',
+    'Vedor Family',
+    'Arkelo Creators',
+    'Arkelo History & Heroes',
+    'Arkelo Viveverove',
+    'Learn',
+    'Buy&Sell',
+    'Privacy & Community Rules',
+    'Sign in / Join Tavro',
+  ])
+  await menu.getByRole('button', { name: 'Chatroom — preview' }).click()
+  await expect(page.getByRole('dialog', { name: 'Chatroom' })).toContainText('Private conversations')
+  await page.getByRole('button', { name: 'Sign in / Join to continue' }).click()
+  await expect(page.getByLabel('Email', { exact: true })).toBeFocused()
+})
+
+test('columns stand beside the feed from 1100 pixels on', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.setViewportSize({ width: 1099, height: 800 })
+  await page.goto('/')
+  const categories = page.getByRole('heading', { name: 'Categories' })
+  const adverts = page.getByRole('heading', { name: 'Advert Corner' })
+  await expect(page.getByRole('heading', { name: /^Ẹ káàbọ̀/ })).toBeVisible()
+  await expect(categories).toBeHidden()
+  await expect(adverts).toBeHidden()
+  await page.setViewportSize({ width: 1100, height: 800 })
+  await expect(categories).toBeVisible()
+  await expect(adverts).toBeVisible()
+})
+
+test('what one member writes, the other is told within a second', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const reader = await memberPage(await town.member())
+  await reader.goto('/')
+  await expect(reader.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
+  const writer = await memberPage(ada)
+  await writer.goto('/')
+  await expect(writer.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
+  const write = () =>
+    writer.evaluate(async () => {
+      const sb = window.TavroCommunity.client!
+      await sb
+        .from('threads')
+        .insert({ title: 'The bus is here', body: 'Two seats left.', category: 'discussion', images: [] })
+    })
+  // The feed is joined a moment after the page shows.
+  await expect(async () => {
+    await write()
+    await expect(reader.getByText('The bus is here').first()).toBeVisible({ timeout: 1000 })
+  }).toPass()
+})
