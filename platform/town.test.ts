@@ -42,6 +42,7 @@ function pageOf(token?: string) {
 /** Joins a channel and collects what it tells, in short: `INSERT 1 hello`. */
 async function listen(page: SupabaseClient, tables = ['notes']) {
   const news: string[] = []
+  await page.realtime.setAuth()
   const channel = page.channel('notes')
   for (const table of tables) {
     channel.on('postgres_changes', { event: '*', schema: 'public', table }, (change) => {
