@@ -1,0 +1,52 @@
+import { rowsChanged } from '../core/backend'
+import { readAgain } from '../core/forum'
+import { go } from '../core/frame'
+import { state } from '../core/state'
+import { byId } from '../ui/draw'
+import { toast } from '../ui/toast'
+import { loadReview, resolveReports } from './queue'
+import { filterWord } from './rules'
+
+// What a moderator decides on the review page and beside posts and comments.
+
+export async function openReview(): Promise<void> {
+  go('review')
+  await loadReview()
+}
+
+/** Approves or hides a post or comment. */
+export async function setStatus({ dataset }: HTMLElement): Promise<void> {
+  const { type, id, status } = dataset as { type: string; id: string; status: 'visible' | 'hidden' }
+  const table = type === 'thread' ? 'threads' : 'replies'
+  const changed = rowsChanged(await state.sb!.from(table).update({ status }).eq('id', id).select('id'))
+  if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
+  if (status === 'hidden') await resolveReports(type, id)
+  await Promise.all([readAgain({ [table]: [id] }), loadReview()])
+  toast(status === 'hidden' ? 'Hidden from members' : 'Approved. Everyone can see it now.')
+}
+
+export async function dismissReports({ dataset }: HTMLElement): Promise<void> {
+  const [type = '', id = ''] = dataset.key!.split(':')
+  await resolveReports(type, id)
+  await loadReview()
+  const isLeft = state.reports.some((one) => one.target_type === type && one.target_id === id)
+  toast(isLeft ? 'That did not work. Please try again.' : 'Report dismissed')
+}
+
+export async function addWord(event: Event): Promise<void> {
+  event.preventDefault()
+  const input = byId<HTMLInputElement>('word-new')!
+  const word = filterWord(input.value)
+  if (!word) return toast('Use letters, spaces or apostrophes only (2 to 40 characters).')
+  const { error } = await state.sb!.from('blocked_words').insert({ word })
+  if (error && error.code !== '23505') return toast('Could not add that word.')
+  input.value = ''
+  await loadReview()
+}
+
+export async function removeWord({ dataset }: HTMLElement): Promise<void> {
+  const word = dataset.word!
+  await state.sb!.from('blocked_words').delete().eq('word', word)
+  await loadReview()
+  if (state.words.includes(word)) toast('Could not remove that word.')
+}

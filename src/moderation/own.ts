@@ -1,0 +1,43 @@
+import { rowsChanged } from '../core/backend'
+import { parts } from '../core/parts'
+import { uid } from '../core/people'
+import { state } from '../core/state'
+import { BUCKET } from '../core/vocabulary'
+import { toast } from '../ui/toast'
+
+/** "I understand": the next warning shows, if there is one. */
+export async function acknowledgeWarning({ dataset }: HTMLElement): Promise<void> {
+  const seen = state.sb!.from('warnings').update({ seen_at: new Date().toISOString() }).eq('id', dataset.id!)
+  state.warnings = state.warnings.filter((one) => one.id !== dataset.id)
+  parts.renderNotice?.()
+  await seen
+}
+
+/** Deletes the public profile and the private details, and signs out. Posts stay, signed "Member". */
+export async function deleteMyDetails(button: HTMLElement): Promise<void> {
+  const { sb } = state
+  const me = uid()
+  if (!sb || !me) return
+  const photo = state.people.get(me)?.avatarPath
+  ;(button as HTMLButtonElement).disabled = true
+  // The private details go last: whoever is told that nothing was deleted must still have them.
+  const gone = rowsChanged(await sb.from('profiles').delete().eq('id', me).select('id'))
+  if (!gone) {
+    ;(button as HTMLButtonElement).disabled = false
+    return toast('Your details were not deleted. Please try again or contact us.')
+  }
+  const { error } = await sb.from('members').delete().eq('user_id', me).select('user_id')
+  // A file that stays behind is named by nothing.
+  if (photo)
+    await sb.storage
+      .from(BUCKET)
+      .remove([photo])
+      .catch(() => {})
+  parts.closeRegister?.()
+  await parts.signOut?.()
+  toast(
+    error
+      ? 'Your public profile was deleted. Contact us to remove the rest.'
+      : 'Your details have been deleted and you have been signed out.',
+  )
+}

@@ -1,0 +1,80 @@
+import { allPages } from '../core/backend'
+import { renderCats } from '../core/frame'
+import { parts } from '../core/parts'
+import { uid } from '../core/people'
+import { type ReportedEntry, state } from '../core/state'
+import { merged } from '../ui/merged'
+import { countHeld, countReported } from './rules'
+
+/** The last reading of the queue failed, so what shows may be old or missing. */
+export let queueFailed = false
+
+/** Reads open reports, the word filter and the log, and redraws what shows them. Empty for all but moderators. */
+export const loadReview = merged(readQueue, () => {
+  renderCats()
+  parts.renderReview?.()
+})
+
+/** What waits for a moderator: held posts and comments, and things with open reports. */
+export const reviewCount = () => countHeld(state.threads, state.replies) + countReported(state.reports)
+
+async function readQueue(): Promise<boolean> {
+  const { sb, isOwner } = state
+  if (!sb || !isOwner) {
+    Object.assign(state, { reports: [], words: [], modLog: [], reportedEntries: new Map(), modAction: null })
+    return true
+  }
+  const me = uid()
+  const [reports, words, log] = await Promise.all([
+    // Reported exam questions go to those who write them.
+    allPages((from, to) =>
+      sb
+        .from('reports')
+        .select('*')
+        .is('resolved_at', null)
+        .neq('target_type', 'question')
+        .order('created_at')
+        .order('id')
+        .range(from, to),
+    ),
+    sb.from('blocked_words').select('word').order('word'),
+    sb
+      .from('mod_log')
+      .select('*')
+      .order('created_at', { ascending: false })
+      .order('id', { ascending: false })
+      .limit(50),
+  ])
+  const ids = (reports.data ?? []).flatMap((one) =>
+    one.target_type === 'challenge_entry' ? [one.target_id] : [],
+  )
+  const entries = ids.length
+    ? await sb
+        .from('challenge_entries')
+        .select('*')
+        .in('id', [...new Set(ids)])
+    : null
+  if (me !== uid()) return true
+
+  queueFailed = Boolean(reports.error || words.error || log.error || entries?.error)
+  if (reports.data) state.reports = reports.data
+  if (words.data) state.words = words.data.map((row: { word: string }) => row.word)
+  if (log.data) state.modLog = log.data
+  if (!entries?.error) {
+    state.reportedEntries = new Map((entries?.data ?? []).map((row: ReportedEntry) => [row.id, row]))
+  }
+  return true
+}
+
+/**
+ * Closes all open reports about one thing. The rows say nothing: another moderator may have been faster.
+ * What `loadReview` reads next tells whether any is left.
+ */
+export async function resolveReports(type: string, id: string): Promise<void> {
+  await state
+    .sb!.from('reports')
+    .update({ resolved_at: new Date().toISOString(), resolved_by: uid() })
+    .eq('target_type', type)
+    .eq('target_id', id)
+    .is('resolved_at', null)
+}

@@ -1,0 +1,223 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { parts } from '../core/parts'
+import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
+import { type LogEntry, state } from '../core/state'
+import { REASONS } from '../core/vocabulary'
+import { ms, when } from '../lib/time'
+import { draw } from '../ui/draw'
+import { addWord } from './decide'
+import { queueFailed } from './queue'
+import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
+import { drawModPanel } from './sanction'
+
+/** The page "Reports & review", and the panel in which a moderator warns or suspends. */
+export function renderReview(): void {
+  drawModPanel()
+  if (!state.isOwner) return draw('reviewView', nothing)
+  if (state.view !== 'review') return
+  const held = heldItems(state.threads, state.replies)
+  const reported = groupReports(state.reports)
+  draw(
+    'reviewView',
+    html`<div class="view-head">
+        <button class="btn plain back" type="button" data-action="back">← All posts</button>
+        <h1>Reports &amp; review</h1>
+        <p>
+          Posts the word filter held back, reports from members, and the filter's word list. Only moderators can see this
+          page.
+        </p>
+      </div>
+      ${queueFailed ? failure : nothing}
+      <div class="rev-page">
+        <div class="stack"><section class="card stack">
+          <h2>Waiting for review</h2>
+          <div id="revHeld">
+            ${repeat(
+              held,
+              (item) => item.id,
+              (item) => reviewItem(item),
+            )}
+            ${held.length ? nothing : none('Nothing waiting. Posts the word filter flags will appear here.')}
+          </div>
+        </section>
+        <section class="card stack">
+          <h2>Reports</h2>
+          <div id="revReports">
+            ${repeat(reported, (group) => group.key, reportedItem)}
+            ${reported.length ? nothing : unread('No open reports. When members tap Report, it shows up here.')}
+          </div>
+        </section>
+        </div><div class="stack"><section class="card stack">
+          <h2>Word filter</h2>
+          <p class="soft">
+            Posts and comments with these words, or with a phone number, wait here for review before anyone else can see
+            them. Chat messages with them are refused.
+          </p>
+          ${wordList()}
+        </section>
+        <section class="card stack">
+          <h2>Moderator activity log</h2>
+          <p class="soft">
+            Every moderator and host action, recorded automatically by the database. Nobody can edit or delete it.
+          </p>
+          <ol id="revLog" class="rev-log">${repeat(state.modLog, (entry) => entry.id, logLine)}</ol>
+          ${state.modLog.length ? nothing : unread('No moderator actions yet.')}
+          <div>
+            <button class="btn plain small" type="button" data-action="activity">
+              See every moderator action on the Activity page →
+            </button>
+          </div>
+        </section></div>
+      </div>`,
+  )
+}
+
+const none = (text: string) => html`<p class="soft">${text}</p>`
+
+/** A list that could not be read is not an empty one. */
+const unread = (text: string) => (queueFailed ? nothing : none(text))
+
+const failure = html`<div class="fail" role="alert">
+  <span>The newest reports could not be loaded. Please check your connection and try again.</span>
+  <button class="btn" type="button" data-action="review">Try again</button>
+</div>`
+
+// ---- Held and reported things
+
+const TYPES: Record<string, string | undefined> = {
+  thread: 'Post',
+  reply: 'Comment',
+  member: 'Member',
+  live: 'Live class',
+  challenge_entry: 'Challenge entry',
+}
+
+/** `key` names the group of reports that the item stands for. */
+export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) => html`
+  <article class="rev-item">
+    <p class="who-line">
+      <b>${item.authorId ? nameOf(item.authorId) : 'Unknown'}</b>${item.authorId ? vbadge(item.authorId) : nothing}
+      <small>· ${TYPES[item.type]}${item.at ? ` · ${when(item.at)}` : ''}</small>
+      ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
+    </p>
+    ${item.text ? html`<blockquote class="rev-text">${item.text}</blockquote>` : nothing}${extra}${buttons(item, key)}
+  </article>`
+
+function buttons({ type, id, threadId, status, authorId }: ReviewItem, key?: string) {
+  const setStatus = (to: string, label: string) => html`
+    <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id!} data-status=${to}>${label}</button>`
+  return html`<div class="mod">
+    ${threadId ? html`<button class="btn small" type="button" data-open=${threadId}>Open</button>` : nothing}
+    ${type === 'live' && id ? html`<button class="btn small" type="button" data-action="live-open" data-id=${id}>Open</button>` : nothing}
+    ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
+    ${type !== 'member' && status && status !== 'hidden' ? setStatus('hidden', 'Hide') : nothing}
+    ${key ? html`<button class="btn small" type="button" data-action="rev-dismiss" data-key=${key}>Dismiss report</button>` : nothing}
+    ${
+      authorId && !isMine(authorId)
+        ? html`<button class="btn small" type="button" data-action="mod-warn" data-id=${authorId}>
+              Warn ${type === 'member' ? 'member' : 'author'}
+            </button>
+            <button class="btn small danger" type="button" data-action="mod-ban" data-id=${authorId}>Suspend</button>`
+        : nothing
+    }
+  </div>`
+}
+
+function reportedItem(group: ReportGroup) {
+  const reasons = html`<p class="row-of">${[...group.reasons].map(
+    ([reason, times]) =>
+      html`<span class="tag stop">${REASONS[reason] ?? reason}${times > 1 ? ` ×${times}` : ''}</span>`,
+  )}</p>
+  ${group.notes.map((note) => html`<blockquote class="rev-note">${note}</blockquote>`)}`
+  return reviewItem(
+    subject(group),
+    html`${reasons}${group.type === 'challenge_entry' ? entryDetails(group.id) : nothing}`,
+    group.key,
+  )
+}
+
+/** What the reports are about, as far as it is still there. */
+function subject({ type, id, since }: ReportGroup): ReviewItem {
+  if (type === 'member') return { type, id, authorId: id, at: since }
+  if (type === 'live') {
+    const session = parts.liveSessions?.().find((one) => one.id === id)
+    if (!session) return { type, text: 'This class has been removed.' }
+    return { type, id, authorId: session.hostId, at: session.startsAt, text: session.title }
+  }
+  if (type === 'challenge_entry') {
+    const entry = state.reportedEntries.get(id)
+    if (!entry) return { type, text: 'This entry has been deleted.' }
+    const text = [entry.body, entry.video_url].filter(Boolean).join('\n') || '(photo entry)'
+    return { type, id, authorId: entry.author_id, at: ms(entry.created_at), text }
+  }
+  const post = type === 'thread' && state.threads.find((one) => one.id === id)
+  if (post) return postItem(post)
+  const comment = type === 'reply' && state.replies.find((one) => one.id === id)
+  if (comment) return commentItem(comment)
+  return { type, id, text: 'This content has already been deleted.' }
+}
+
+function entryDetails(id: string) {
+  const entry = state.reportedEntries.get(id)
+  if (!entry) return nothing
+  const { photo, status, challenge_id: challenge } = entry
+  return html`${
+    photo
+      ? html`<button class="ph rev-photo" type="button" data-photo=${photo} aria-label="Open photo">
+          <img src=${photoUrl(photo)} alt="From this entry" loading="lazy" />
+        </button>`
+      : nothing
+  }
+  ${status === 'hidden' ? html`<p><span class="tag">Already hidden</span></p>` : nothing}
+  <div class="mod">
+    <button class="btn small" type="button" data-action="challenge" data-id=${challenge}>Open challenge</button>
+    ${
+      status === 'hidden'
+        ? nothing
+        : html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status="hidden">Hide entry</button>`
+    }
+  </div>`
+}
+
+// ---- The word filter
+
+const wordList = () => html`
+  <ul id="revWords" class="rev-words">${repeat(
+    state.words,
+    (word) => word,
+    (word) => html`<li>
+      ${word}<button class="icon-btn" type="button" data-action="word-del" data-word=${word} aria-label="Remove ${word}">×</button>
+    </li>`,
+  )}</ul>
+  ${state.words.length ? nothing : unread('No words yet. Run safety.sql to add the starter list.')}
+  <form id="wordForm" class="say" novalidate @submit=${addWord}>
+    <input id="word-new" maxlength="40" autocomplete="off" aria-label="New word or phrase" placeholder="Add a word or phrase" />
+    <button class="btn primary" type="submit">Add</button>
+  </form>`
+
+// ---- The log
+
+const fullTime = (time: number) =>
+  new Date(time).toLocaleString([], {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+
+const logLine = ({ actor_id: actor, action, target_user: target, details, created_at }: LogEntry) => html`
+  <li class="who">
+    ${
+      actor
+        ? html`<img class="avatar s" src=${person(actor).avatarUrl} alt="" loading="lazy" />`
+        : html`<span class="avatar s rev-gear" aria-hidden="true">⚙</span>`
+    }
+    <div>
+      <p>${actor ? nameOf(actor) : 'Automatic'} ${action} ${target ? html`<b>${nameOf(target)}</b>` : nothing}</p>
+      ${details ? html`<p class="rev-details">${details}</p>` : nothing}
+      <small>${fullTime(ms(created_at))} · ${when(ms(created_at))}</small>
+    </div>
+  </li>`

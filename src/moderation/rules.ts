@@ -1,0 +1,98 @@
+import type { MemberId, Reply, Report, Status, Thread } from '../core/state'
+import { HOUR, ms } from '../lib/time'
+
+/** One thing that a moderator looks at. */
+export interface ReviewItem {
+  type: string
+  id?: string
+  authorId?: MemberId
+  at?: number
+  text?: string
+  /** The post to open. */
+  threadId?: string
+  status?: Status
+}
+
+export const postItem = (post: Thread): ReviewItem => ({
+  type: 'thread',
+  id: post.id,
+  authorId: post.authorId,
+  at: post.createdAt,
+  text: post.body ? `${post.title}\n\n${post.body}` : post.title,
+  threadId: post.id,
+  status: post.status,
+})
+
+export const commentItem = (comment: Reply): ReviewItem => ({
+  type: 'reply',
+  id: comment.id,
+  authorId: comment.authorId,
+  at: comment.createdAt,
+  text: comment.body,
+  threadId: comment.threadId,
+  status: comment.status,
+})
+
+const isHeld = (item: Thread | Reply) => item.status === 'held'
+
+export const countHeld = (threads: Thread[], replies: Reply[]) =>
+  threads.filter(isHeld).length + replies.filter(isHeld).length
+
+/** What the word filter holds back, oldest first. */
+export const heldItems = (threads: Thread[], replies: Reply[]): ReviewItem[] =>
+  [...threads.filter(isHeld).map(postItem), ...replies.filter(isHeld).map(commentItem)].sort(
+    (a, b) => a.at! - b.at!,
+  )
+
+/** All open reports about one thing. */
+export interface ReportGroup {
+  key: string
+  type: string
+  id: string
+  /** When the first of them came. */
+  since: number
+  /** How often each reason was chosen, in the order of its first report. */
+  reasons: Map<string, number>
+  notes: string[]
+}
+
+const keyOf = (report: Report) => `${report.target_type}:${report.target_id}`
+
+export const countReported = (reports: Report[]) => new Set(reports.map(keyOf)).size
+
+/** Reports come oldest first, and so do the groups. */
+export function groupReports(reports: Report[]): ReportGroup[] {
+  const groups = new Map<string, ReportGroup>()
+  for (const report of reports) {
+    const key = keyOf(report)
+    const group: ReportGroup = groups.get(key) ?? {
+      key,
+      type: report.target_type,
+      id: report.target_id,
+      since: ms(report.created_at),
+      reasons: new Map(),
+      notes: [],
+    }
+    groups.set(key, group)
+    group.reasons.set(report.reason, (group.reasons.get(report.reason) ?? 0) + 1)
+    if (report.details.trim()) group.notes.push(report.details)
+  }
+  return [...groups.values()]
+}
+
+/** A word or phrase as the filter keeps it; null when it holds anything but letters a to z, apostrophes and spaces. */
+export function filterWord(typed: string): string | null {
+  const word = typed.trim().toLowerCase().replace(/\s+/g, ' ')
+  return /^[a-z' ]{2,40}$/.test(word) ? word : null
+}
+
+/** How long a suspension may last: the hours, or no end. */
+export const DURATIONS = [
+  ['24', '1 day'],
+  ['168', '1 week'],
+  ['720', '30 days'],
+  ['perm', 'Permanently'],
+] as const
+
+export const endOf = (duration: string, now = Date.now()) =>
+  duration === 'perm' ? null : new Date(now + Number(duration) * HOUR).toISOString()

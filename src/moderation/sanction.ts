@@ -1,0 +1,123 @@
+import { html, nothing } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { rowsChanged } from '../core/backend'
+import { loadMembers } from '../core/me'
+import { parts } from '../core/parts'
+import { nameOf, uid } from '../core/people'
+import { state } from '../core/state'
+import { byId, draw, show } from '../ui/draw'
+import { toast } from '../ui/toast'
+import { DURATIONS, endOf } from './rules'
+
+// The panel in which a moderator warns or suspends a member.
+
+let openedFrom: HTMLElement | undefined
+/** Stays for the next suspension. */
+let duration = '168'
+let problem = ''
+let sending = false
+
+export function openModPanel(kind: 'warn' | 'ban', button: HTMLElement): void {
+  openedFrom = button
+  problem = ''
+  state.modAction = { kind, userId: button.dataset.id! }
+  drawModPanel()
+  scrollTo({ top: 0 })
+  byId('mod-text')?.focus({ preventScroll: true })
+}
+
+export function closeModPanel(): void {
+  state.modAction = null
+  drawModPanel()
+  openedFrom?.focus()
+}
+
+export function drawModPanel(): void {
+  const { modAction, isOwner } = state
+  // Every opening begins with a fresh text.
+  if (show('modPanel', Boolean(modAction && isOwner))) draw('modPanel', keyed(modAction, panel()))
+  else draw('modPanel', nothing)
+}
+
+function panel() {
+  const { kind, userId } = state.modAction!
+  const isWarning = kind === 'warn'
+  return html`<form id="modForm" class="stack" novalidate @submit=${submit}>
+    <h2 id="modTitle">${isWarning ? 'Warn' : 'Suspend'} ${nameOf(userId)}</h2>
+    <p id="modLede">${
+      isWarning
+        ? 'They will see this message the next time they open Tavro Arkelo.'
+        : 'They will still be able to read, but not post, comment, like or chat. They will see the reason you give.'
+    }</p>
+    ${
+      isWarning
+        ? nothing
+        : html`<div id="modDurationField" class="field">
+            <label for="mod-duration">How long</label>
+            <select id="mod-duration" @change=${choose}>
+              ${DURATIONS.map(([hours, label]) => html`<option value=${hours} ?selected=${hours === duration}>${label}</option>`)}
+            </select>
+          </div>`
+    }
+    <div class="field">
+      <label id="modTextLabel" for="mod-text">${isWarning ? 'Warning message' : 'Reason'}</label>
+      <textarea
+        id="mod-text"
+        rows="3"
+        maxlength="500"
+        aria-invalid=${problem ? 'true' : nothing}
+        aria-describedby="modErr"
+        .value=${isWarning ? 'Please keep to the Community rules: ' : ''}
+      ></textarea>
+    </div>
+    <p id="modErr" class="err-line" role="alert">${problem}</p>
+    <div class="actions">
+      <button class="btn" type="button" data-action="mod-cancel">Cancel</button>
+      <button id="modSubmit" class="btn primary" type="submit" ?disabled=${sending}>
+        ${isWarning ? 'Send warning' : 'Suspend account'}
+      </button>
+    </div>
+  </form>`
+}
+
+function choose(event: Event): void {
+  duration = (event.target as HTMLSelectElement).value
+}
+
+function tell(message: string): void {
+  problem = message
+  drawModPanel()
+}
+
+async function submit(event: Event): Promise<void> {
+  event.preventDefault()
+  const action = state.modAction
+  if (!action || sending) return
+  const text = byId<HTMLTextAreaElement>('mod-text')!.value.trim()
+  const isWarning = action.kind === 'warn'
+  if (isWarning && text.length < 2) return tell('Write the warning message.')
+
+  sending = true
+  tell('')
+  const result = await (isWarning ? warn(action.userId, text) : suspend(action.userId, text))
+  sending = false
+  if (!rowsChanged(result))
+    return tell(`That did not work: ${result.error?.message ?? 'nothing was changed.'}`)
+
+  closeModPanel()
+  toast(isWarning ? `Warning sent to ${nameOf(action.userId)}` : `${nameOf(action.userId)} is suspended`)
+  if (state.view === 'members') {
+    await loadMembers()
+    parts.renderMembers?.()
+  }
+}
+
+const warn = (member: string, message: string) =>
+  state.sb!.from('warnings').insert({ user_id: member, message }).select('id')
+
+/** A new suspension takes the place of an earlier one. */
+const suspend = (member: string, reason: string) =>
+  state
+    .sb!.from('bans')
+    .upsert({ user_id: member, until: endOf(duration), reason, banned_by: uid() }, { onConflict: 'user_id' })
+    .select('id')

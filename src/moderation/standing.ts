@@ -1,0 +1,107 @@
+import { rowsChanged } from '../core/backend'
+import { dropPhotos } from '../core/files'
+import { readAgain } from '../core/forum'
+import { loadMembers } from '../core/me'
+import { parts } from '../core/parts'
+import { nameOf } from '../core/people'
+import { state } from '../core/state'
+import { toast } from '../ui/toast'
+
+// What moderators change about a member. The buttons stand in the members register; they carry the member's id and,
+// where something is given or taken, `data-on`.
+
+const table = (name: 'profiles' | 'bans' | 'hosts' | 'staff_roles' | 'admins') => state.sb!.from(name)
+
+const isGranted = (button: HTMLElement) => button.dataset.on === 'true'
+
+async function redrawMembers(): Promise<void> {
+  await loadMembers()
+  parts.renderMembers?.()
+}
+
+export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
+  const id = dataset.id!
+  const lifted = rowsChanged(await table('bans').delete().eq('user_id', id).select('user_id'))
+  if (!lifted) return toast('Could not lift the suspension.')
+  await redrawMembers()
+  toast(`${nameOf(id)}'s suspension has been lifted`)
+}
+
+export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
+  const id = dataset.id!
+  const path = state.people.get(id)?.avatarPath
+  if (!path || !confirm(`Remove ${nameOf(id)}'s profile photo? They can add a new one.`)) return
+  const removed = rowsChanged(await table('profiles').update({ avatar_path: null }).eq('id', id).select('id'))
+  if (!removed) return toast('That did not work. Please try again.')
+  dropPhotos([path])
+  await readAgain({ profiles: [id] })
+  toast(`${nameOf(id)}'s profile photo has been removed`)
+}
+
+export async function verify(button: HTMLElement): Promise<void> {
+  const id = button.dataset.id!
+  const verified = isGranted(button)
+  const changed = rowsChanged(await table('profiles').update({ verified }).eq('id', id).select('id'))
+  if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
+  await readAgain({ profiles: [id] })
+  toast(verified ? `${nameOf(id)} is now verified` : `Verification removed from ${nameOf(id)}`)
+}
+
+export async function appointHost(button: HTMLElement): Promise<void> {
+  const id = button.dataset.id!
+  const granted = isGranted(button)
+  const result = await (granted
+    ? table('hosts').insert({ user_id: id }).select('user_id')
+    : table('hosts').delete().eq('user_id', id).select('user_id'))
+  if (!rowsChanged(result)) {
+    return toast(granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.')
+  }
+  await parts.loadExtras?.()
+  await redrawMembers()
+  toast(`${nameOf(id)} ${granted ? 'can now schedule and host Tavro Live classes' : 'is no longer a host'}`)
+}
+
+const ROLES: Record<string, string | undefined> = {
+  admin: 'an admin',
+  support: 'a support moderator',
+  writer: 'a question writer',
+}
+
+export async function giveRole(button: HTMLElement): Promise<void> {
+  const { id, role } = button.dataset as { id: string; role: string }
+  const granted = isGranted(button)
+  const result = await (granted
+    ? table('staff_roles').insert({ user_id: id, role }).select('user_id')
+    : table('staff_roles').delete().eq('user_id', id).eq('role', role).select('user_id'))
+  if (!rowsChanged(result)) {
+    if (!granted) return toast('Could not remove that role.')
+    return toast(
+      role === 'writer'
+        ? 'Question writers must be registered adults.'
+        : 'Only moderators can be given this role, and only by an admin.',
+    )
+  }
+  await redrawMembers()
+  toast(
+    granted
+      ? `${nameOf(id)} is now ${ROLES[role]}. It unlocks once they use two-step login.`
+      : `${nameOf(id)} is no longer ${ROLES[role]}`,
+  )
+}
+
+export async function appointModerator(button: HTMLElement): Promise<void> {
+  const id = button.dataset.id!
+  const granted = isGranted(button)
+  const result = await (granted
+    ? table('admins').insert({ user_id: id }).select('user_id')
+    : table('admins').delete().eq('user_id', id).select('user_id'))
+  if (!rowsChanged(result)) {
+    return toast(`That did not work: ${result.error?.message ?? 'nothing was changed.'}`)
+  }
+  await redrawMembers()
+  toast(
+    granted
+      ? `${nameOf(id)} is now a moderator. Their tools unlock once they set up two-step login.`
+      : `${nameOf(id)} is no longer a moderator`,
+  )
+}
