@@ -1,23 +1,22 @@
-import { mkdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import { PGlite, protocol } from '@electric-sql/pglite'
 import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto'
 import { uuid_ossp } from '@electric-sql/pglite/contrib/uuid_ossp'
+import { claimFolder } from './folder.ts'
 import { type Row, readerOf, type Session, type Sessions, type Statement, toText } from './session.ts'
 
 const { serialize } = protocol
 
 /** PostgreSQL inside this process. It has one session, so transactions wait for each other. */
 export async function openEmbedded(dataDir: string, template?: Blob): Promise<Sessions> {
-  const kept = dataDir !== 'memory'
-  if (kept) await mkdir(dataDir, { recursive: true })
-  const engine = await PGlite.create({
-    dataDir: kept ? join(dataDir, 'database') : undefined,
-    extensions: { pgcrypto, uuid_ossp },
-    loadDataDir: template,
+  const unusable = (error: Error) => {
+    throw new Error(`The data folder "${dataDir}" cannot be used: ${error.message}`, { cause: error })
+  }
+  const folder = dataDir === 'memory' ? undefined : await claimFolder(dataDir).catch(unusable)
+  const engine = await start(folder?.path, template).catch(async (error) => {
+    await folder?.release()
+    return unusable(error)
   })
-
-  await giveOwnerItsName(engine)
+  await folder?.finished()
 
   const session: Session = {
     async send(statements) {
@@ -40,8 +39,22 @@ export async function openEmbedded(dataDir: string, template?: Blob): Promise<Se
         await engine.exec('checkpoint')
         return engine.dumpDataDir('none')
       }),
-    close: () => inTurn(() => engine.close()),
+    close: () =>
+      inTurn(async () => {
+        await engine.close()
+        await folder?.release()
+      }),
   }
+}
+
+async function start(path: string | undefined, template: Blob | undefined): Promise<PGlite> {
+  const engine = await PGlite.create({
+    dataDir: path,
+    extensions: { pgcrypto, uuid_ossp },
+    loadDataDir: template,
+  })
+  await giveOwnerItsName(engine)
+  return engine
 }
 
 /**

@@ -27,12 +27,14 @@ export async function openServer(url: string): Promise<Sessions> {
     async use(work) {
       const client = await pool.connect()
       let broken = false
-      client.once('error', () => {
+      const breaks = () => {
         broken = true
-      })
+      }
+      client.on('error', breaks)
       try {
         return await work(sessionOf(client))
       } finally {
+        client.off('error', breaks)
         client.release(broken)
       }
     },

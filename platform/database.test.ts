@@ -1,0 +1,156 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openDatabase } from './database.ts'
+import type { Caller, Database } from './ground.ts'
+import { type PostgresServer, startPostgres } from './testing/postgres.ts'
+
+const member: Caller = {
+  role: 'authenticated',
+  claims: { role: 'authenticated', sub: '11111111-1111-4111-8111-111111111111' },
+}
+
+describe.each(['embedded', 'server'])('a database, %s', (kind) => {
+  let server: PostgresServer | undefined
+  let database: Database
+
+  beforeAll(async () => {
+    server = kind === 'server' ? await startPostgres() : undefined
+    database = await openDatabase({ dataDir: 'memory', databaseUrl: server?.url })
+    await database.asService((query) =>
+      query(
+        'create table counters (name text primary key, value int); grant all on counters to authenticated',
+      ),
+    )
+  })
+  afterAll(async () => {
+    await database?.close()
+    await server?.stop()
+  })
+
+  it('reads back what it was given, whatever the type', async () => {
+    const given = [
+      ['a "b"', 'c,\\d', null],
+      { a: [1, 'é'] },
+      new Date('2026-01-01T00:00:00.123Z'),
+      '2026-02-03',
+      9007199254740991,
+      '9007199254740993',
+      true,
+      Buffer.from([0, 255]),
+    ]
+    const [row] = await database.asService((query) =>
+      query(
+        `select $1::text[] as list, $2::jsonb as record, $3::timestamptz as time, $4::date as day,
+          $5::bigint as number, $6::bigint as beyond, $7::boolean as yes, $8::bytea as bytes`,
+        given,
+      ),
+    )
+    expect(Object.values(row!)).toEqual(given)
+  })
+
+  it('speaks as the caller within a request and as nobody after it', async () => {
+    const who = 'select current_user::text as role, auth.uid() as id'
+    const asked = await database.asCaller(member, (query) => query(who))
+    expect(asked).toEqual([{ role: 'authenticated', id: member.claims.sub }])
+    expect(await database.asService((query) => query(who))).toEqual([{ role: expect.any(String), id: null }])
+    await expect(
+      database.asCaller({ role: 'nobody', claims: {} }, (query) => query(who)),
+    ).rejects.toMatchObject({ code: '22023' })
+  })
+
+  it('keeps nothing of a transaction in which a statement failed, even if nobody heard of it', async () => {
+    const silent = database.asCaller(member, async (query) => {
+      await query(`insert into counters values ('lost', 1)`, [])
+      await query('select 1 / 0', []).catch(() => {})
+    })
+    await expect(silent).rejects.toThrow(/aborted/)
+    await expect(
+      database.asCaller(member, (query) => query(`insert into counters values ('lost', 1)`, []), {
+        readOnly: true,
+      }),
+    ).rejects.toMatchObject({ code: '25006' })
+    expect(await database.asService((query) => query('select * from counters'))).toEqual([])
+  })
+
+  it('tells its listeners of what was written, not of what was read', async () => {
+    let told = 0
+    database.onCommit(() => told++)
+    await database.asCaller(member, (query) => query('select 1', []))
+    expect(told).toBe(0)
+    await database.asCaller(member, (query) => query(`insert into counters values ('kept', 0)`, []))
+    expect(told).toBe(1)
+  })
+
+  it('runs many requests at once without losing a step', async () => {
+    const steps = Array.from({ length: 40 }, () =>
+      database.asCaller(member, async (query) => {
+        const [row] = await query<{ value: number }>(
+          `select value from counters where name = 'kept' for update`,
+          [],
+        )
+        await query(`update counters set value = $1 where name = 'kept'`, [row!.value + 1])
+      }),
+    )
+    await Promise.all(steps)
+    expect(await database.asService((query) => query('select value from counters'))).toEqual([{ value: 40 }])
+  })
+
+  it('hands on the changes of published tables, and of those alone', async () => {
+    const taken = await database.asService(async (query) => {
+      await query(`
+        create table news (id int primary key, text text);
+        alter publication supabase_realtime add table news;
+        insert into news values (1, 'a'); update news set text = 'b'; delete from news;
+        alter publication supabase_realtime drop table news;
+        insert into news values (2, 'unheard')`)
+      return query('delete from realtime.changes returning type, record, old_record')
+    })
+    expect(taken).toEqual([
+      { type: 'INSERT', record: { id: 1, text: 'a' }, old_record: null },
+      { type: 'UPDATE', record: { id: 1, text: 'b' }, old_record: { id: 1, text: 'a' } },
+      { type: 'DELETE', record: null, old_record: { id: 1, text: 'b' } },
+    ])
+  })
+})
+
+describe('a kept database', () => {
+  let dataDir: string
+  beforeAll(async () => {
+    dataDir = await mkdtemp(join(tmpdir(), 'tavro-data-'))
+  })
+  afterAll(() => rm(dataDir, { recursive: true, force: true }))
+
+  it('has every answered write after its process was killed, and lets nobody else in meanwhile', async () => {
+    const script = `
+      const { openDatabase } = await import(${JSON.stringify(join(import.meta.dirname, 'database.ts'))})
+      const database = await openDatabase({ dataDir: ${JSON.stringify(dataDir)} })
+      await database.asService((query) => query('create table written (id int primary key)'))
+      for (let id = 1; ; id++) {
+        await database.asService((query) => query('insert into written values ($1)', [id]))
+        process.stdout.write(id + '\\n')
+      }`
+    const writer = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script])
+    let answered = 0
+    for await (const line of createInterface(writer.stdout)) {
+      answered = Number(line)
+      if (answered === 100) {
+        await expect(openDatabase({ dataDir })).rejects.toThrow(`process ${writer.pid} uses it`)
+        writer.kill('SIGKILL')
+      }
+    }
+    if (writer.signalCode === null) await once(writer, 'exit')
+
+    const database = await openDatabase({ dataDir })
+    const [kept] = await database.asService((query) =>
+      query<{ last: number }>('select max(id) as last from written'),
+    )
+    await database.close()
+    expect(answered).toBeGreaterThanOrEqual(100)
+    expect(kept!.last).toBeGreaterThanOrEqual(answered)
+  }, 60_000)
+})

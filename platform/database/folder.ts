@@ -1,0 +1,50 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+
+const openHere = new Set<string>()
+
+/**
+ * Takes a data folder for this process alone: two databases writing to the same files would destroy them. Gives the
+ * database's own folder.
+ */
+export async function claimFolder(dataDir: string) {
+  const whole = resolve(dataDir)
+  const path = join(whole, 'database')
+  const owner = join(whole, 'database.pid')
+  const unfinished = join(whole, 'database.unfinished')
+
+  await mkdir(whole, { recursive: true })
+  const pid = existsSync(owner) ? Number(await readFile(owner, 'utf8')) : 0
+  if (openHere.has(whole) || (pid !== process.pid && isRunning(pid))) {
+    throw new Error(
+      `process ${pid} uses it. Stop that one, or choose another folder with DATA_DIR. ` +
+        `If it is another program by now, remove "${owner}".`,
+    )
+  }
+  await writeFile(owner, String(process.pid))
+  openHere.add(whole)
+
+  // Stopped while it was being made, a database is of no use, and nobody has written to it yet.
+  if (existsSync(unfinished)) await rm(path, { recursive: true, force: true })
+  if (!existsSync(path)) await writeFile(unfinished, '')
+
+  return {
+    path,
+    finished: () => rm(unfinished, { force: true }),
+    async release() {
+      openHere.delete(whole)
+      await rm(owner, { force: true })
+    },
+  }
+}
+
+function isRunning(pid: number): boolean {
+  if (!pid) return false
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
