@@ -17,6 +17,8 @@ export function drawMenus(): void {
 interface Item {
   action: string
   label: string
+  /** Opens a category of the list view instead of an action's place. */
+  cat?: string
   shown?: () => boolean
 }
 
@@ -36,6 +38,8 @@ const MENU: Item[] = [
   { action: 'professional', label: 'Arkelo Professional Network', shown: moderator },
   { action: 'market', label: 'Buy&Sell' },
   { action: 'privacy', label: 'Privacy & Community Rules' },
+  { action: 'games', label: 'Games', cat: 'events', shown: member },
+  { action: 'search', label: 'Search', shown: member },
   { action: 'feedback', label: 'Feedback', shown: member },
   { action: 'sign-out', label: 'Sign out', shown: member },
 ]
@@ -81,26 +85,29 @@ function menu(className: string) {
   }`
 }
 
-const isHere = (action: string) =>
-  action === 'home' ? state.view === 'list' && state.cat === 'home' : state.view === action
+const isHere = ({ action, cat = 'home' }: Item) =>
+  action === 'home' || cat !== 'home' ? state.view === 'list' && state.cat === cat : state.view === action
 
-function menuItem({ action, label }: Item, className: string) {
+function menuItem(item: Item, className: string) {
+  const { action, label, cat } = item
   const preview = !state.session && action !== 'home' && action !== 'privacy'
   return html`<button
     class=${className}
     type="button"
-    data-action=${preview ? nothing : action}
+    data-action=${preview || cat ? nothing : action}
+    data-cat=${cat ?? nothing}
     data-visitor-category=${preview ? action : nothing}
     data-feedback-open=${action === 'feedback' ? '' : nothing}
     aria-label=${preview ? `${label} — preview` : nothing}
-    aria-current=${isHere(action) ? 'page' : nothing}
+    aria-current=${isHere(item) ? 'page' : nothing}
     >${icon(action)}${label}</button
   >`
 }
 
-function toolItem({ action, label, count }: Tool, className: string) {
+function toolItem(tool: Tool, className: string) {
+  const { action, label, count } = tool
   const name = action === 'staff' && state.staff.owner_account ? 'Owner control centre' : label
-  return html`<button class=${className} type="button" data-action=${action} aria-current=${isHere(action) ? 'page' : nothing}
+  return html`<button class=${className} type="button" data-action=${action} aria-current=${isHere(tool) ? 'page' : nothing}
     >${icon(action)}${name}<span class="push soft">${count?.() ?? ''}</span></button
   >`
 }
