@@ -1,0 +1,133 @@
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { openDatabase } from './database.ts'
+import type { Database } from './ground.ts'
+import { applyMigrations, startAfresh, statementsOf } from './migrations.ts'
+import { startPostgres } from './testing/postgres.ts'
+
+describe('a project of SQL files', () => {
+  let database: Database
+  let project: string
+  const write = (files: Record<string, string>) =>
+    Promise.all(Object.entries(files).map(([name, text]) => writeFile(join(project, name), text)))
+  const tables = async () => {
+    const rows = await database.asService((query) =>
+      query<{ name: string }>(
+        `select tablename as name from pg_tables where schemaname = 'public' order by 1`,
+      ),
+    )
+    return rows.map(({ name }) => name)
+  }
+
+  beforeAll(async () => {
+    database = await openDatabase({ dataDir: 'memory' })
+  })
+  afterAll(() => database?.close())
+  beforeEach(async () => {
+    project = await mkdtemp(join(tmpdir(), 'tavro-project-'))
+    await mkdir(join(project, 'migrations'))
+  })
+  afterEach(async () => {
+    await rm(project, { recursive: true })
+    await database.asService((query) =>
+      query(`
+        truncate supabase_migrations.schema_migrations;
+        drop schema public cascade; create schema public;
+        grant all on schema public to postgres`),
+    )
+  })
+
+  it('runs each file once, in order, and the seed when it is wanted', async () => {
+    await write({
+      'migrations/002_more.sql': 'alter table a add column b int',
+      'migrations/001_first.sql': 'create extension if not exists pg_cron;\ncreate table a (id int)',
+      'seed.sql': 'insert into a values (1, 2)',
+    })
+    expect(await applyMigrations(database, project)).toEqual([
+      'migrations/001_first.sql',
+      'migrations/002_more.sql',
+    ])
+    expect(await applyMigrations(database, project, { seed: true })).toEqual(['seed.sql'])
+    expect(await applyMigrations(database, project, { seed: true })).toEqual([])
+    expect(await database.asService((query) => query('select * from a'))).toEqual([{ id: 1, b: 2 }])
+  })
+
+  it.each([
+    [
+      'an unknown column',
+      'create table b (id int);\n\nselect nope\nfrom a;',
+      3,
+      'column "nope" does not exist',
+    ],
+    [
+      'a raised sentence',
+      "create table b (id int); -- ;\ndo $$ begin\n  raise exception 'no; way';\nend $$;",
+      2,
+      'no; way',
+    ],
+    [
+      'a duplicate',
+      'create table b (id int);\ninsert into a values (1);\ninsert into a values (1);',
+      3,
+      'duplicate key',
+    ],
+  ])('tells file, line and reason of %s and leaves the data as they were', async (_, text, line, reason) => {
+    await write({
+      'migrations/001_a.sql': 'create table a (id int primary key)',
+      'migrations/002_b.sql': text,
+    })
+    const failure = applyMigrations(database, project)
+    await expect(failure).rejects.toThrow(`002_b.sql, line ${line}: `)
+    await expect(failure).rejects.toThrow(reason)
+    expect(await tables()).toEqual(['a'])
+  })
+
+  it('names the way out when an applied file has changed', async () => {
+    await write({ 'migrations/001_a.sql': 'create table a (id int)' })
+    await applyMigrations(database, project)
+    await write({ 'migrations/001_a.sql': 'create table a (id bigint)' })
+    await expect(applyMigrations(database, project)).rejects.toThrow(
+      /001_a\.sql .*changed.* npm start -- --fresh/,
+    )
+  })
+
+  it('keeps the old data beside the new when it starts afresh', async () => {
+    const data = join(project, 'data')
+    await mkdir(data)
+    await writeFile(join(data, 'kept'), '')
+    const aside = await startAfresh(data)
+    expect(await readdir(aside!)).toEqual(['kept'])
+    expect(await startAfresh(data)).toBeUndefined()
+  })
+})
+
+it('cuts a script at the semicolons between statements alone', () => {
+  const statements = [
+    `select 'a;b', "c;d", e'\\';' /* ; */`,
+    'do $x$ begin; end $x$',
+    'create function f() returns int begin atomic select 1; end',
+    'select 1 -- ;\n',
+  ]
+  expect(statementsOf(`-- ; \n${statements.join(';\n')}`).map(({ text }) => text)).toEqual(statements)
+})
+
+it('the project applies to PostgreSQL 17, as an owner who is no superuser', async () => {
+  const server = await startPostgres()
+  const database = await openDatabase({ dataDir: 'memory', databaseUrl: server.url })
+  try {
+    const project = join(import.meta.dirname, '../supabase')
+    const files = await readdir(join(project, 'migrations'))
+    expect(await applyMigrations(database, project)).toHaveLength(files.length)
+    const [owner] = await database.asService((query) =>
+      query(`
+        select current_setting('server_version_num')::int / 10000 as version, rolname, rolsuper
+        from pg_class join pg_roles r on r.oid = relowner where pg_class.oid = 'public.profiles'::regclass`),
+    )
+    expect(owner).toEqual({ version: 17, rolname: 'postgres', rolsuper: false })
+  } finally {
+    await database.close()
+    await server.stop()
+  }
+}, 60_000)
