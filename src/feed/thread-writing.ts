@@ -25,13 +25,12 @@ export const choosePhotos = photos.choose
 
 let pageOf: string | null = null
 
-/** Another post begins with clean forms. Says whether this is another one. */
-export function startPage(postId: string | null): boolean {
-  if (postId === pageOf) return false
+/** Another post begins with clean forms. */
+export function startPage(postId: string | null): void {
+  if (postId === pageOf) return
   pageOf = postId
   Object.assign(writing, { error: '', replyError: '' })
   if (photos.count) photos.clear()
-  return true
 }
 
 const whyNot = (error: { message?: string; code?: string }) =>

@@ -28,15 +28,25 @@ import { face, nameLine, statusTag, who } from './who'
 
 /** The page of one post: all of it, every comment, and the form for a new one. */
 export function renderThread(): void {
-  if (state.view !== 'thread') return
+  if (state.view !== 'thread') {
+    shown = null
+    return
+  }
   feedSession()
-  const isNew = startPage(state.open)
+  startPage(state.open)
   const post = state.threads.find((one) => one.id === state.open)
   // Another post gets a page of its own: nothing begun or playing passes over to it.
   drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing()}`)
-  // What was tapped has gone; whoever uses keys or a screen reader goes on from here.
-  const tapped = navigator.userActivation?.hasBeenActive && document.activeElement === document.body
-  if (isNew && post && tapped) byId('postTitle')?.focus({ preventScroll: true })
+  if (post && shown !== post.id) readOnFromTitle()
+  shown = post?.id ?? null
+}
+let shown: string | null = null
+
+/** What was tapped has gone with its view; whoever uses keys or a screen reader goes on from here. */
+function readOnFromTitle(): void {
+  const before = document.activeElement
+  const isLost = before === document.body || before?.closest('[hidden]')
+  if (isLost && navigator.userActivation?.hasBeenActive) byId('postTitle')?.focus({ preventScroll: true })
 }
 
 const back = html`<div class="view-head">

@@ -1,0 +1,366 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessible.ts'
+import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+
+interface Post {
+  title?: string
+  body?: string
+  category?: 'discussion' | 'shoutouts' | 'challenges'
+  status?: 'visible' | 'held'
+  images?: string[]
+}
+
+async function publish(town: JourneyTown, author: Member, post: Post = {}): Promise<string> {
+  const { title = 'Daily update', body = 'All is well.', category = 'discussion' } = post
+  const [row] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, category, status, images, author_id) values ($1, $2, $3, $4, $5, $6) returning id`,
+    [title, body, category, post.status ?? 'visible', post.images ?? [], author.id],
+  )
+  return row!.id
+}
+
+const card = (page: Page, text: string) => page.locator('[data-feed-key^="post-"]', { hasText: text })
+const said = (page: Page) => page.locator('#toast')
+
+test('a visitor reads the latest posts, and a Daily Update by its link alone', async ({ town, page }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await publish(town, ada, { title: 'Thank you, Meleku youth', category: 'shoutouts' })
+  const daily = await publish(town, ada, { body: 'Rain over the hills tonight.' })
+
+  await page.goto('/')
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀ to Tavro' })).toBeVisible()
+  await expect(card(page, 'Thank you, Meleku youth')).toBeVisible()
+  await expect(page.getByText('📸 Daily Updates are for members')).toBeVisible()
+  await expect(page.getByText('Rain over the hills tonight.')).toHaveCount(0)
+
+  await page.goto('about:blank')
+  await page.goto(`/#post-${daily}`)
+  await expect(page.getByText('Rain over the hills tonight.')).toBeVisible()
+  await expect(page.getByText('Sign in to comment, like and share photos.')).toBeVisible()
+})
+
+test('a like shows at once here and soon there; one that is refused goes back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  await publish(town, ada, { title: 'Cocoa is ready' })
+  const here = await memberPage(ada)
+  const there = await memberPage(bola)
+  await Promise.all([here.goto('/'), there.goto('/')])
+  const like = (page: Page) => card(page, 'Cocoa is ready').locator('[data-feed-like]')
+  await expect(like(there)).toHaveText('Like')
+
+  await like(here).click()
+  await expect(like(here)).toHaveText('Liked · 1', { timeout: 100 })
+  await expect(like(there)).toHaveText('Like · 1', { timeout: 2000 })
+
+  faults.expect(/status of 400/)
+  await town.sql(
+    `insert into app.member_limits (member_id, blocked, reason) values ($1, '{reactions}', 'Spam')`,
+    [bola.id],
+  )
+  await like(there).click()
+  await expect(said(there)).toHaveText('Your like was not saved. Please try again.')
+  await expect(like(there)).toHaveText('Like · 1')
+})
+
+test('a comment being typed survives what others do, and reaches the post in place', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, { title: 'The road to the palace' })
+  const page = await memberPage(bola)
+  await page.goto('/')
+  const talk = card(page, 'The road to the palace')
+  await talk.getByRole('button', { name: 'Comment' }).click()
+  const box = talk.getByPlaceholder('Write a comment…')
+  await box.pressSequentially('I will bring ')
+
+  await publish(town, ada, { title: 'News from the market' })
+  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'Good news!', $2)`, [
+    post,
+    ada.id,
+  ])
+  await expect(card(page, 'News from the market')).toBeVisible()
+  await expect(talk.getByText('Good news!')).toBeVisible()
+  await expect(box).toBeFocused()
+  await page.keyboard.type('a shovel.')
+  await expect(box).toHaveValue('I will bring a shovel.')
+
+  await talk.getByRole('button', { name: 'Post comment' }).click()
+  await expect(talk.getByText('Comment posted.')).toBeVisible()
+  await expect(talk.getByText('I will bring a shovel.')).toBeVisible()
+  await expect(box).toHaveValue('')
+  await expect(talk.locator('[data-feed-comments]')).toHaveText('Comment · 2')
+})
+
+test('a follow is asked for, approved and ended', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  await publish(town, ada, { title: 'Drums at dusk' })
+  const page = await memberPage(bola)
+  await page.goto('/')
+  const follow = card(page, 'Drums at dusk').locator('[data-social-follow]')
+  await expect(follow).toHaveText('Follow')
+  await follow.click()
+  await expect(said(page)).toHaveText('Follow request sent. They must approve it.')
+  await expect(follow).toHaveText('Requested · cancel')
+
+  const other = await memberPage(ada)
+  await other.goto('/')
+  await expect(other.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
+  await other.evaluate(() => window.TavroCommunity.signIn())
+  await other.getByText('Your follows · 0 followers').click()
+  await expect(other.getByText(`Follow request from ${bola.name}`)).toBeVisible()
+  await other.getByRole('button', { name: 'Approve' }).click()
+  await expect(other.getByText(`${bola.name} follows you`)).toBeVisible()
+
+  await page.evaluate(() => window.TavroSocial!.refresh(true))
+  await expect(follow).toHaveText('Following ✓')
+  await follow.click()
+  await expect(follow).toHaveText('Follow')
+})
+
+test('markup and scripts in a post stay text wherever it shows', async ({ town, memberPage }) => {
+  const title = '<img src=x onerror="window.broken=1"> title'
+  const body = '<script>window.broken=1</script> <b>body</b> javascript:alert(1)'
+  const ada = await town.member({ firstName: 'Ada' })
+  const post = await publish(town, ada, { title, body })
+  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, $2, $3)`, [post, body, ada.id])
+  const page = await memberPage(await town.member())
+
+  await page.goto('/')
+  const onHome = card(page, title)
+  await expect(onHome).toContainText(body)
+  await onHome.getByRole('button', { name: 'Comment' }).click()
+  await expect(onHome.locator('.comment')).toContainText(body)
+  await onHome
+    .getByRole('button', { name: `View ${ada.name} profile` })
+    .first()
+    .click()
+  await expect(page.getByRole('dialog').getByText(title)).toBeVisible()
+  await page.getByRole('button', { name: 'Close profile' }).click()
+
+  await page.getByRole('button', { name: 'See all' }).click()
+  await expect(page.locator('#threadList').getByText(title)).toBeVisible()
+  await page.locator('#threadList').getByText(title).click()
+  await expect(page.getByRole('heading', { name: title })).toBeVisible()
+  await expect(page.locator(`#threadView p`, { hasText: body })).toHaveCount(2)
+  expect(await page.evaluate(() => 'broken' in window)).toBe(false)
+})
+
+test('home, list, post page and profile can be used by keyboard and screen reader', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const images = ['a', 'b'].map((letter) => `${ada.id}/${letter.repeat(32)}.webp`)
+  const post = await publish(town, ada, { title: 'Two photos', images })
+  await publish(town, ada, { title: 'A clip', images: [`${ada.id}/${'c'.repeat(32)}.webm`] })
+  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'Beautiful', $2)`, [
+    post,
+    ada.id,
+  ])
+  const page = await memberPage(await town.member())
+  await page.route('**/storage/**/*.web?', (route) => route.fulfill({ status: 200, body: '' }))
+
+  await page.goto('/')
+  await card(page, 'Two photos').getByRole('button', { name: 'Comment' }).click()
+  await expect(card(page, 'Two photos').getByText('Beautiful')).toBeVisible()
+  await expect(page.locator('[data-pt-ready]').first()).toBeVisible()
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'See all' }).click()
+  await expect(page.getByRole('tab', { name: 'Latest' })).toBeVisible()
+  await expectAccessible(page)
+
+  await page.locator('#threadList a', { hasText: 'Two photos' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Two photos' })).toBeFocused()
+  await expectAccessible(page)
+
+  await page.getByRole('button', { name: 'View member profile' }).focus()
+  await page.keyboard.press('Space')
+  await expect(page.getByRole('dialog')).toContainText('Published posts')
+  await expectAccessible(page)
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'View member profile' })).toBeFocused()
+})
+
+test('a comment with photos and an answer to an answer, on the post page', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, { title: 'The drummers of 1998' })
+  const [top] = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, body, author_id) values ($1, 'I remember them.', $2) returning id`,
+    [post, ada.id],
+  )
+  await town.sql(
+    `insert into replies (thread_id, parent_id, body, author_id) values ($1, $2, 'So do I.', $3)`,
+    [post, top!.id, ada.id],
+  )
+  const page = await memberPage(bola)
+  await page.goto(`/#post-${post}`)
+
+  const answer = page.locator('.answers .comment', { hasText: 'So do I.' })
+  await answer.getByRole('button', { name: 'Reply' }).click()
+  const reply = page.getByLabel(`Your reply to ${ada.name}`)
+  await expect(reply).toHaveValue('@Ada ')
+  await reply.fill(' ')
+  await page.locator('.answers').getByRole('button', { name: 'Reply', exact: true }).last().click()
+  await expect(page.getByText('Write your reply first.')).toBeVisible()
+  await reply.fill('@Ada who has a picture?')
+  await page.locator('.answers').getByRole('button', { name: 'Reply', exact: true }).last().click()
+  await expect(page.locator('.answers .comment', { hasText: 'who has a picture?' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: '3 comments' })).toBeVisible()
+
+  const send = page.getByRole('button', { name: 'Post comment' })
+  await send.click()
+  await expect(page.getByText('Write something or add a photo.')).toBeVisible()
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } })
+  const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: picture })
+  await page.locator('#reply-photos').setInputFiles([photo('one.png'), photo('two.png')])
+  await expect(page.locator('.thumb')).toHaveCount(2)
+
+  const box = page.getByLabel('Add a comment')
+  await box.fill('Here they are.')
+  faults.expect(/status of 400/)
+  const limit = `insert into app.member_limits (member_id, blocked, reason) values ($1, '{comments}', 'Insults.')`
+  await town.sql(limit, [bola.id])
+  await send.click()
+  await expect(
+    page.getByText('Your comment was not posted: Your account is restricted: Insults.'),
+  ).toBeVisible()
+  await expect(box).toHaveValue('Here they are.')
+
+  await town.sql('delete from app.member_limits where member_id = $1', [bola.id])
+  await send.click()
+  const comment = page.locator('.comment', { hasText: 'Here they are.' })
+  await expect(comment.getByText('2 photos / videos')).toBeVisible()
+  await expect(box).toHaveValue('')
+  await comment.getByRole('button', { name: 'Open photo 1' }).click()
+  await expect(page.getByRole('dialog', { name: 'Photo' }).getByRole('img')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a post is shared, reposted and seen, and only its author learns by how many', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, { title: 'Stars over the rock' })
+  const page = await memberPage(bola)
+  await page.goto('/')
+  const shown = card(page, 'Stars over the rock')
+  await shown.getByRole('button', { name: 'Share' }).click()
+  const link = `${town.siteUrl}/#post-${post}`
+  const onX = `text=${encodeURIComponent('Stars over the rock · Tavro Arkelo')}&url=${encodeURIComponent(link)}`
+  await expect(page.getByRole('link', { name: 'X ↗' })).toHaveAttribute(
+    'href',
+    new RegExp(`\\?${onX.replaceAll('.', '\\.')}$`),
+  )
+  await page.getByRole('button', { name: 'Close sharing' }).click()
+  await expect(shown.getByRole('button', { name: 'Share' })).toBeFocused()
+
+  await shown.locator('[data-social-repost]').click()
+  await expect(said(page)).toHaveText('Reposted to Home with original credit')
+  await expect(page.getByText(`↻ Reposted by ${bola.name}`)).toBeVisible()
+  await shown.locator('[data-social-repost]').click()
+  await expect(said(page)).toHaveText('Repost removed')
+  await expect(page.getByText(`↻ Reposted by ${bola.name}`)).toHaveCount(0)
+
+  await expect
+    .poll(() =>
+      town.sql('select from app.post_views where thread_id = $1 and member_id = $2', [post, bola.id]),
+    )
+    .toHaveLength(1)
+  const author = await memberPage(ada)
+  await author.goto('/')
+  await expect(card(author, 'Stars over the rock').locator('.social')).toHaveText('1 member views · only you')
+  await expect(shown.locator('.social')).toHaveText('Follow')
+})
+
+test('a clip costs nothing before it is near, and then plays without a sound', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await publish(town, ada, { title: 'The stream runs', images: [`${ada.id}/${'c'.repeat(32)}.webm`] })
+  for (let i = 0; i < 6; i++)
+    await publish(town, ada, { title: `News ${i}`, body: 'Line by line.\n'.repeat(6) })
+  const page = await memberPage(await town.member())
+  const asked: string[] = []
+  await page.route('**/*.webm*', async (route) => {
+    asked.push(route.request().url())
+    await route.fulfill({ path: 'tests/journeys/files/clip.webm', contentType: 'video/webm' })
+  })
+  await page.goto('/')
+  const clip = card(page, 'The stream runs').locator('video')
+  await expect(clip).toBeAttached()
+  await page.waitForTimeout(300)
+  expect(asked).toEqual([])
+
+  await clip.scrollIntoViewIfNeeded()
+  const playing = () => clip.evaluate((video: HTMLVideoElement) => [video.paused, video.muted])
+  await expect.poll(playing).toEqual([false, true])
+  await card(page, 'The stream runs').getByRole('button', { name: 'Turn sound on' }).click()
+  await expect.poll(playing).toEqual([false, false])
+
+  // A new post arrives above: the clip goes on where it was.
+  await publish(town, ada, { title: 'Fresh bread' })
+  await expect(card(page, 'Fresh bread')).toBeAttached()
+  expect(await playing()).toEqual([false, false])
+  await clip.click()
+  await expect.poll(playing).toEqual([true, false])
+})
+
+test('a moderator whose right has ended pins nothing', async ({ town, memberPage }) => {
+  const moderator = await town.member({ moderator: true })
+  await publish(town, await town.member(), { title: 'Meeting on Saturday' })
+  const page = await memberPage(moderator)
+  await page.goto('/')
+  const shown = card(page, 'Meeting on Saturday')
+  const choose = async (tool: string) => {
+    await shown.getByLabel('Post options').click()
+    await shown.getByRole('button', { name: tool }).click()
+  }
+  await choose('Pin post')
+  await expect(said(page)).toHaveText('Post pinned to the top')
+  await expect(page.locator('[data-feed-post]').first()).toContainText('Meeting on Saturday')
+  await town.sql('delete from admins where user_id = $1', [moderator.id])
+  await choose('Unpin post')
+  await expect(said(page)).toHaveText('Could not change the pin.')
+  await expect(shown).toContainText('· Pinned')
+})
+
+test('an emoji goes to where the caret is, and the picker follows the text box', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const post = await publish(town, ada, { title: 'Good morning' })
+  const page = await memberPage(ada)
+  await page.goto(`/#post-${post}`)
+  const box = page.getByLabel('Add a comment')
+  await box.fill('Rain today')
+  await page.keyboard.press('ArrowLeft')
+  await page.getByRole('button', { name: 'Add an emoji' }).click()
+  const picker = page.getByRole('dialog', { name: 'Emoji picker' })
+  await picker.getByRole('tab', { name: 'Arkelo' }).click()
+  await picker.getByRole('button', { name: '🌧️' }).click()
+  await picker.getByRole('button', { name: '🌿' }).click()
+  await expect(box).toHaveValue('Rain toda🌧️🌿y')
+  await box.fill('x'.repeat(2999))
+  await picker.getByRole('button', { name: '🌿' }).click()
+  await expect(box).toHaveValue('x'.repeat(2999))
+  await page.keyboard.press('Escape')
+  await expect(picker).toBeHidden()
+  await page.getByRole('button', { name: 'Post comment' }).click()
+  await expect(page.locator('.comment')).toContainText('xxx')
+})
