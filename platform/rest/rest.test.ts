@@ -1,7 +1,8 @@
+import { readFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { serve } from '@hono/node-server'
-import { createClient } from '@supabase/supabase-js'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
@@ -9,6 +10,8 @@ import { openDatabase } from '../database.ts'
 import type { Database, Ground } from '../ground.ts'
 import { applyMigrations } from '../migrations.ts'
 import { callerOf, projectKeys, signToken } from '../tokens.ts'
+import { typesText } from '../types.ts'
+import type { Database as Library } from './fixtures/database.types.ts'
 import { restService } from './service.ts'
 
 const jwtSecret = 'a secret of the tests alone, long enough'
@@ -313,6 +316,27 @@ describe('remote functions', () => {
     expect((await client().rpc('one_book', { p_id: 99 })).data).toMatchObject({ title: null })
     expect((await client().rpc('books_by', { p_author: 1 }, { get: true }).eq('id', 2)).data).toHaveLength(1)
   })
+})
+
+it('fits the types that are written from the database', async () => {
+  const written = await readFile(join(import.meta.dirname, 'fixtures/database.types.ts'), 'utf8')
+  expect(await typesText(database)).toBe(written)
+
+  const typed: SupabaseClient<Library> = client()
+  const { data } = await typed
+    .from('books')
+    .select('title, author:authors!books_author_id_fkey(born), topics(name), cards(shelf)')
+    .eq('id', 1)
+    .single()
+  const known: { title: string; author: { born: string | null } | null; topics: { name: string }[] } | null =
+    data
+  expect(known?.author?.born).toBe('1950-02-01')
+  const { data: sum } = await typed.rpc('add_up', { a: 1 })
+  expect((sum ?? 0) + 1).toBe(12)
+  const { data: shelves } = await typed.rpc('shelf_list')
+  expect(shelves?.[0]?.shelf.toLowerCase()).toBe('a1')
+  // @ts-expect-error the table has no such column
+  await typed.from('cards').update({ shelff: 'x' }).eq('book_id', 0)
 })
 
 describe('refusals', () => {
