@@ -1,0 +1,278 @@
+import { truncate, writeFile } from 'node:fs/promises'
+import type { Page, Route } from '@playwright/test'
+import { expect, type JourneyTown, test } from '../support/town.ts'
+
+test('three photos are published, one of them as a story with a caption', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, 'Market day in Ferun!')
+  const taken = await photo(page, 1600, 1200)
+  // As a phone writes it: the place beside the picture.
+  const place = Buffer.concat([Buffer.from([0xff, 0xe1, 0, 20]), Buffer.from('Exif\0\0 here we live')])
+  const photographed = Buffer.concat([taken.subarray(0, 2), place, taken.subarray(2)])
+  await choose(page, [taken, photographed, await photo(page, 3000, 1500)])
+  await expect(thumbs(page)).toHaveCount(3)
+
+  await page.getByRole('button', { name: 'Edit photo' }).first().tap()
+  await page.getByText('Crop & rotate').tap()
+  await page.getByLabel('Shape').selectOption('Story (9:16)')
+  await page.getByRole('button', { name: 'B&W' }).tap()
+  await page.getByText('Text, stickers & drawing').tap()
+  await page.getByLabel('Caption', { exact: true }).fill('Tomatoes from the hills')
+  await page.getByRole('button', { name: 'Use edited file' }).tap()
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+
+  await expect(page.getByText('Post published')).toBeVisible()
+  await expect(page.getByText('Market day in Ferun!')).toBeVisible()
+  await expect(page.getByRole('group', { name: '1 of 3' })).toBeInViewport({ ratio: 0.9 })
+  await page.getByRole('button', { name: 'Next photo or video' }).tap()
+  await expect(page.getByRole('group', { name: '2 of 3' })).toBeInViewport({ ratio: 0.9 })
+
+  const [post] = await postsBy(town, ada.id)
+  const stored = await page.evaluate(
+    look,
+    post!.images.map((path) => fileUrl(town, path)),
+  )
+  expect(stored).toMatchObject([
+    { type: 'image/jpeg', width: 675, height: 1200 },
+    { type: 'image/jpeg', width: 1600, height: 1200 },
+    { type: 'image/jpeg', width: 1600, height: 800 },
+  ])
+  // The caption stands out from the even grey, and nothing else does.
+  expect(stored[0]!.written).toBeGreaterThan(0.002)
+  expect(stored[1]!.written).toBe(0)
+  expect(stored[1]!.text).not.toContain('here we live')
+})
+
+test('a file that cannot be taken gets its own sentence, and the rest stays', async ({
+  town,
+  memberPage,
+}, test) => {
+  const page = await memberPage(await town.member())
+  await compose(page, 'Good morning')
+  const one = await photo(page, 300, 200)
+  await choose(page, [one, one, one, one, one])
+  await expect(page.getByText('You can add up to 4 photos with your selected media.')).toBeVisible()
+  await expect(thumbs(page)).toHaveCount(4)
+  await page.getByRole('button', { name: 'Remove photo' }).first().tap()
+
+  const long = test.outputPath('wedding.mp4')
+  await writeFile(long, '')
+  await truncate(long, 50 * 1024 * 1024 + 1)
+  await page.locator('#post-media').setInputFiles(long)
+  await expect(page.getByText('Choose a video up to 50 MB.')).toBeVisible()
+
+  await choose(page, [Buffer.from('only words')])
+  await expect(page.getByText('Use JPG, PNG, WebP or GIF photos.')).toBeVisible()
+
+  await page.getByText('Add location (optional)').tap()
+  await page.getByLabel('Town / city').fill('Arkelo')
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByText('Choose the state for your location, or remove the location.')).toBeVisible()
+  await expect(thumbs(page)).toHaveCount(3)
+  await expect(details(page)).toHaveValue('Good morning')
+
+  await page.getByLabel('State', { exact: true }).selectOption('Ondo')
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByRole('link', { name: 'View location: Arkelo, Ondo, Nigeria' })).toBeVisible()
+})
+
+test('a filmed clip is trimmed, published and played by another member', async ({ town, memberPage }) => {
+  test.slow()
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, '')
+  await page.getByRole('button', { name: 'Record video' }).tap()
+  await expect(page.getByText('Recording · 0:05')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByRole('button', { name: 'Publish post' })).toBeDisabled()
+  await page.getByRole('button', { name: 'Stop and use video' }).tap()
+
+  await page.getByRole('button', { name: 'Edit video 1' }).tap()
+  await page.getByText('Trim & sound').tap()
+  await page.getByLabel('End (seconds)').fill('2.5')
+  await page.getByRole('button', { name: 'Use edited file' }).tap()
+  await expect(page.getByText(/^Tavro-edited-video/)).toBeVisible({ timeout: 20_000 })
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByText('Post published')).toBeVisible()
+
+  const [post] = await postsBy(town, ada.id)
+  const other = await memberPage(await town.member())
+  await other.goto(`/#post-${post!.id}`)
+  const length = await other.getByLabel('Update video 1').evaluate(async (video: HTMLVideoElement) => {
+    video.muted = true
+    await video.play()
+    await new Promise((done) => video.addEventListener('ended', done))
+    return video.currentTime
+  })
+  expect(length).toBeGreaterThan(1.2)
+  expect(length).toBeLessThan(4)
+})
+
+test('the camera goes off with its panel, and the clip is kept', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.addInitScript(() => {
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      window.filmed = await ask(wanted)
+      return window.filmed
+    }
+  })
+  await compose(page, 'Rehearsal')
+  await page.getByRole('button', { name: 'Record video' }).tap()
+  await expect(page.getByText('Recording · 0:01')).toBeVisible()
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await expect(page.locator('#registerPanel')).toBeVisible()
+  expect(await page.evaluate(() => window.filmed.getTracks().map((track) => track.readyState))).toEqual([
+    'ended',
+    'ended',
+  ])
+
+  await page.evaluate(() => window.TavroCommunity.composeUpdate())
+  await expect(page.getByLabel('Selected video 1')).toBeVisible()
+  await expect(details(page)).toHaveValue('Rehearsal')
+})
+
+test('a line that breaks while photos travel publishes nothing, and the next try once', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, 'Harvest')
+  await choose(page, [await photo(page, 400, 300), await photo(page, 300, 300), await photo(page, 300, 400)])
+  await expect(thumbs(page)).toHaveCount(3)
+
+  let uploads = 0
+  const breaks = (route: Route) =>
+    route.request().method() === 'POST' && ++uploads === 3 ? route.abort() : route.continue()
+  await page.route('**/storage/v1/object/photos/**', breaks)
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(
+    page.getByText('Your media did not upload: Check your connection and try again.'),
+  ).toBeVisible()
+  expect(await postsBy(town, ada.id)).toEqual([])
+  await expect.poll(() => filesOf(town, ada.id)).toEqual([])
+  await expect(details(page)).toHaveValue('Harvest')
+
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByText('Post published')).toBeVisible()
+  const posts = await postsBy(town, ada.id)
+  expect(posts).toHaveLength(1)
+  expect(await filesOf(town, ada.id)).toEqual([...posts[0]!.images].sort())
+})
+
+test('a post whose confirmation got lost keeps its photo and is not published twice', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  test.slow()
+  faults.expect(/ERR_FAILED/)
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, 'Harvest')
+  await choose(page, [await photo(page, 400, 300)])
+  await expect(thumbs(page)).toHaveCount(1)
+
+  // The post arrives, but from then on no answer does.
+  await page.route('**/rest/v1/threads*', async (route) => {
+    if (route.request().method() === 'POST') await route.fetch()
+    await route.abort()
+  })
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible({ timeout: 20_000 })
+  await page.unroute('**/rest/v1/threads*')
+
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.getByText('Post published')).toBeVisible()
+  const posts = await postsBy(town, ada.id)
+  expect(posts).toHaveLength(1)
+  expect(await filesOf(town, ada.id)).toEqual(posts[0]!.images)
+})
+
+test('the author changes the words of a post', async ({ town, memberPage, faults }) => {
+  faults.expect(/400 .*tav_edit_update/)
+  const page = await memberPage(await town.member())
+  await compose(page, 'The road is closed on Friday.')
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await page.getByRole('button', { name: 'Edit post' }).tap()
+  const dialog = page.getByRole('dialog', { name: 'Edit your post' })
+  await dialog.getByLabel('Details').fill('')
+  await dialog.getByRole('button', { name: 'Save changes' }).tap()
+  await expect(dialog.getByRole('alert')).toHaveText('A post without photos needs some details.')
+
+  await dialog.getByLabel('Details').fill('The road is closed on Saturday.')
+  await dialog.getByRole('button', { name: 'Save changes' }).tap()
+  await expect(page.getByText('Post updated. Flagged content may wait for review.')).toBeVisible()
+  await expect(page.getByText('The road is closed on Saturday.')).toBeVisible()
+})
+
+declare global {
+  interface Window {
+    filmed: MediaStream
+  }
+}
+
+async function compose(page: Page, text: string) {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await details(page).fill(text)
+}
+
+const details = (page: Page) => page.getByRole('textbox', { name: 'Details' })
+
+const thumbs = (page: Page) => page.locator('#post-thumbs img')
+
+const choose = (page: Page, photos: Buffer[]) =>
+  page
+    .locator('#post-media')
+    .setInputFiles(photos.map((buffer, i) => ({ name: `photo-${i}.jpg`, mimeType: 'image/jpeg', buffer })))
+
+/** An evenly red JPEG of this size. */
+async function photo(page: Page, width: number, height: number) {
+  const bytes = await page.evaluate(
+    async ([width, height]) => {
+      const canvas = new OffscreenCanvas(width!, height!)
+      const pen = canvas.getContext('2d')!
+      pen.fillStyle = '#c8321e'
+      pen.fillRect(0, 0, width!, height!)
+      const file = await canvas.convertToBlob({ type: 'image/jpeg' })
+      return [...new Uint8Array(await file.arrayBuffer())]
+    },
+    [width, height],
+  )
+  return Buffer.from(bytes)
+}
+
+/** What stored pictures are, and how much of each differs clearly from its corner. */
+const look = (urls: string[]) =>
+  Promise.all(
+    urls.map(async (url) => {
+      const file = await (await fetch(url)).blob()
+      const picture = await createImageBitmap(file)
+      const { width, height } = picture
+      const pen = new OffscreenCanvas(width, height).getContext('2d')!
+      pen.drawImage(picture, 0, 0)
+      const { data } = pen.getImageData(0, 0, width, height)
+      let written = 0
+      for (let i = 0; i < data.length; i += 4) if (Math.abs(data[i]! - data[0]!) > 60) written++
+      return { type: file.type, width, height, written: written / width / height, text: await file.text() }
+    }),
+  )
+
+const fileUrl = (town: JourneyTown, path: string) =>
+  `${town.backendUrl}/storage/v1/object/public/photos/${path}`
+
+const postsBy = (town: JourneyTown, author: string) =>
+  town.sql<{ id: string; images: string[] }>('select id, images from threads where author_id = $1', [author])
+
+/** What the member has uploaded, beside the profile photo. */
+async function filesOf(town: JourneyTown, member: string) {
+  const files = await town.sql<{ name: string }>(
+    `select name from storage.objects where name like $1 || '/%' and name not like '%/avatar-%' order by name`,
+    [member],
+  )
+  return files.map((file) => file.name)
+}
