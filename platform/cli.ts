@@ -1,4 +1,4 @@
-import { resolve } from 'node:path'
+import { relative, resolve } from 'node:path'
 import { startTown, type Town } from './index.ts'
 import { MigrationError, startAfresh } from './migrations.ts'
 import { buildSite } from './site.ts'
@@ -35,10 +35,19 @@ function portOf(text: string | undefined, usual: number) {
 }
 
 async function greet(town: Town) {
-  console.log(`
-  The town is open:   ${town.siteUrl}
-  E-mails arrive at:  ${town.backendUrl}/outbox
-`)
+  const accounts = await town.sql<{ email: string }>(
+    `select email from auth.users where email like '%@arkelo.example' and split_part(email, '@', 1) = any ($1)
+     order by email`,
+    [['member', 'moderator', 'owner']],
+  )
+  const signIn = accounts.map(({ email }) => `    ${email}`).join('\n')
+  const lines = [
+    `The town is open:    ${town.siteUrl}`,
+    signIn && `Sign in as any of these:\n${signIn}`,
+    `Sign-in e-mails and the digits of the authenticator apps are at  ${town.backendUrl}/outbox`,
+    `Ctrl+C closes the town. ${dataDir === 'memory' ? 'It keeps nothing.' : `Its data stay in ${relative('.', dataDir)}.`}`,
+  ]
+  console.log(`\n${lines.filter(Boolean).join('\n\n')}\n`)
 }
 
 /** Everything that was answered is on the disk already; this lets requests under way end. */
