@@ -1,7 +1,7 @@
 import type { Catalogue, Column, RemoteFunction, Table } from './catalogue.ts'
 import { conditionOf } from './conditions.ts'
 import { RestError } from './errors.ts'
-import type { Read } from './parse.ts'
+import type { Filter, Read } from './parse.ts'
 import { select } from './select.ts'
 import { type Draft, draft, nameOf, quote, type Source, sourceOf } from './sql.ts'
 
@@ -30,7 +30,12 @@ export function planRead(
 /** How many rows match, and how many of them a reading would send. */
 export function planCount(catalogue: Catalogue, table: Table, request: Read, { maxRows }: Options): Plan {
   const work = draft(catalogue, maxRows)
-  const { matching } = select(work, sourceOf(table), request, { most: maxRows })
+  // A value that is bound must be used, so what decides nothing is left out.
+  const items = request.items.filter(
+    (item) => item.kind === 'embedding' && (item.inner || asksFor(request.filters, item.alias ?? item.name)),
+  )
+  const deciding = { items, filters: request.filters, order: [] }
+  const { matching } = select(work, sourceOf(table), deciding, { most: maxRows })
   const { limit = maxRows, offset = 0 } = request
   return {
     text: `select total, greatest(0, least(total - ${offset}, ${Math.min(limit, maxRows)}))::int as rows
@@ -38,6 +43,11 @@ export function planCount(catalogue: Catalogue, table: Table, request: Read, { m
     values: work.values,
   }
 }
+
+const asksFor = (filters: Filter[], name: string): boolean =>
+  filters.some((filter) =>
+    filter.kind === 'group' ? asksFor(filter.filters, name) : filter.field.name === name,
+  )
 
 function answer(work: Draft, source: Source, request: Read, most: number, total: boolean): string {
   const { rows, matching } = select(work, source, request, { most })
@@ -176,10 +186,11 @@ export function planCall(
   const call = `${nameOf(called)}(${passed.join(', ')})`
 
   if (called.gives !== 'row') {
+    const { limit = maxRows, offset = 0 } = request
     const value = called.gives === 'nothing' ? `${call}::text` : call
     const results = `with _called as materialized (select ${value} as value ${from})`
     const single = `select coalesce(to_json(value), 'null')::text as body, 1 as rows from _called`
-    const list = `select coalesce(json_agg(value), '[]')::text as body, count(*)::int as rows from (select value from _called limit ${maxRows}) as _row`
+    const list = `select coalesce(json_agg(value), '[]')::text as body, count(*)::int as rows from (select value from _called limit ${Math.min(limit, maxRows)} offset ${offset}) as _row`
     return { text: `${results} ${called.set ? list : single}`, values: work.values }
   }
 

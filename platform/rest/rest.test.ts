@@ -174,11 +174,16 @@ describe('reading', () => {
     expect([data?.length, count, status]).toEqual([3, 4, 206])
     const head = await client().from('books').select('*', { count: 'exact', head: true }).gt('id', 1)
     expect([head.data, head.count]).toEqual([null, 3])
+    const deep = client()
+      .from('books')
+      .select('facts->size, a:author_id(name)', { count: 'exact', head: true })
+    expect((await deep.eq('a.name', 'Amina').order('facts->size').not('a', 'is', null)).count).toBe(2)
     expect((await raw('/books?select=id&offset=1&limit=2')).headers.get('content-range')).toBe('1-2/*')
     expect((await client().from('books').select('id', { count: 'exact' }).range(9, 10)).error?.code).toBe(
       'PGRST103',
     )
     expect((await client().rpc('titles')).data).toHaveLength(3)
+    expect((await client().rpc('titles').range(1, 1)).data).toEqual(['Rivers'])
   })
 
   it('gives one row as an object or refuses', async () => {

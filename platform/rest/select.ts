@@ -152,12 +152,17 @@ function embed(draft: Draft, parent: Source, item: Embedding): Embedded {
 function reach(draft: Draft, parent: Source, { target, pairs, joining }: Relation) {
   const { schema } = parent.table!
   const number = draft.next()
-  const alias = `${target}_${number}`
+  // Longer names would be cut to the same one.
+  const alias = `${target.slice(0, 40)}_${number}`
   const table = draft.catalogue.tables.find((table) => table.schema === schema && table.name === target)
   const source: Source = { sql: `${tableAs(schema, target, alias)}`, alias, table, used: new Set() }
   if (!joining) return { source, tied: equal(alias, pairs, parent) }
 
-  const between: Source = { sql: '', alias: `${joining.table}_${number}_joining`, used: new Set() }
+  const between: Source = {
+    sql: '',
+    alias: `${joining.table.slice(0, 40)}_${number}_joining`,
+    used: new Set(),
+  }
   source.sql += ` join ${tableAs(schema, joining.table, between.alias)} on ${equal(alias, pairs, between)}`
   return { source, tied: equal(between.alias, joining.pairs, parent) }
 }
