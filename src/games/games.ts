@@ -27,7 +27,12 @@ const GAMES: Record<string, Game> = {
     name: 'Arkelo Whot game',
     load: () => import('./whot/whot'),
   },
-  ayo: { label: 'Ayò Ọlọ́pọ́n', section: 'arkeloAyo', name: 'Ayò Ọlọ́pọ́n · Arkelo seed game' },
+  ayo: {
+    label: 'Ayò Ọlọ́pọ́n',
+    section: 'arkeloAyo',
+    name: 'Ayò Ọlọ́pọ́n · Arkelo seed game',
+    load: () => import('./ayo/ayo'),
+  },
   sweet: { label: 'Rovor Ozadu', section: 'arkeloSweetMatch', name: 'Arkelo Rovor Ozadu game' },
   hills: {
     label: 'Vezer Uzidudave',
