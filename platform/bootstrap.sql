@@ -24,19 +24,25 @@ grant anon, authenticated, service_role, supabase_storage_admin to postgres;
 
 do $$
 begin
-  execute format('grant create, temporary on database %I to postgres', current_database());
+  execute format('alter database %I owner to postgres', current_database());
 end $$;
 
 
 -- The public schema opens new tables and functions to the page's roles, as hosted projects do.
 grant usage on schema public to anon, authenticated, service_role;
 grant all on schema public to postgres with grant option;
-alter default privileges for role postgres in schema public
-  grant all on tables to anon, authenticated, service_role;
-alter default privileges for role postgres in schema public
-  grant all on sequences to anon, authenticated, service_role;
-alter default privileges for role postgres in schema public
-  grant all on functions to anon, authenticated, service_role;
+do $$
+begin
+  -- The first time only: a migration may have taken these rights away since.
+  if to_regnamespace('auth') is null then
+    alter default privileges for role postgres in schema public
+      grant all on tables to anon, authenticated, service_role;
+    alter default privileges for role postgres in schema public
+      grant all on sequences to anon, authenticated, service_role;
+    alter default privileges for role postgres in schema public
+      grant all on functions to anon, authenticated, service_role;
+  end if;
+end $$;
 
 create schema if not exists extensions;
 grant usage on schema extensions to public;

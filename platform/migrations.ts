@@ -110,10 +110,13 @@ async function apply(database: Database, file: SqlFile) {
 export const asOwner = (query: Query) =>
   query('set local role postgres; set local search_path = public, extensions')
 
-/** Timed jobs, requests and secrets come with the database here; blanks keep the line numbers. */
+/**
+ * Timed jobs, requests and secrets come with the database here, and nothing rests on the other extensions that dumps of
+ * a hosted project begin with. Blanks keep the line numbers.
+ */
 export const withoutBuiltIn = (text: string) =>
   text.replace(
-    /^[ \t]*create\s+extension\s+(if\s+not\s+exists\s+)?"?(pg_cron|pg_net|supabase_vault)\b[^;]*;/gim,
+    /^[ \t]*create\s+extension\s+(if\s+not\s+exists\s+)?"?(pg_cron|pg_net|supabase_vault|pg_graphql|pg_stat_statements|pgjwt|pgsodium)\b[^;]*;/gim,
     (statement) => statement.replace(/\S/g, ' '),
   )
 
