@@ -1,0 +1,284 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessible.ts'
+import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+
+const publish = async (town: JourneyTown, author: Member, body: string) => {
+  const [post] = await town.sql(
+    'insert into threads (title, body, author_id) values ($1, $1, $2) returning id',
+    [body, author.id],
+  )
+  return (post as { id: string }).id
+}
+
+const say = async (town: JourneyTown, author: Member, post: string, body: string) =>
+  town.sql('insert into replies (thread_id, body, author_id) values ($1, $2, $3)', [post, body, author.id])
+
+/** The moderator's tools in the header's menu, which stays open. */
+async function openTools(page: Page) {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByText('Moderator tools').first().click()
+  return page.getByRole('navigation', { name: 'All categories' })
+}
+
+async function openReview(page: Page) {
+  const tools = await openTools(page)
+  await tools.getByRole('button', { name: /^Reports & review/ }).click()
+  await expect(page.getByRole('heading', { name: 'Reports & review' })).toBeVisible()
+}
+
+async function openMembers(page: Page) {
+  const tools = await openTools(page)
+  await tools.getByRole('button', { name: /^Members/ }).click()
+  await expect(page.getByRole('heading', { name: 'Registered members' })).toBeVisible()
+}
+
+const rowOf = (page: Page, member: Member) => page.getByRole('row').filter({ hasText: member.fullName })
+const item = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
+
+test('a reported comment reaches an open moderator page, is hidden and leaves the list', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  // Reporting twice is refused by the database, which the page reads as "already reported".
+  faults.expect(/status of 409 .*reports/)
+  const rude = await town.member({ surname: 'Rude' })
+  const post = await publish(town, await town.member(), 'Who has seen my goat?')
+  await say(town, rude, post, 'Your goat is better off without you.')
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  const tools = await openTools(moderator)
+  const entry = tools.getByRole('button', { name: /^Reports & review/ })
+  const before = Number((await entry.innerText()).replace(/\D/g, ''))
+
+  const member = await memberPage(await town.member())
+  await member.goto(`/#post-${post}`)
+  const comment = member.getByRole('article').filter({ hasText: 'better off' }).last()
+  const report = async () => {
+    await comment.getByRole('button', { name: 'Report', exact: true }).click()
+    await expect(member.getByLabel('Reason')).toBeFocused()
+    await member.getByRole('button', { name: 'Send report' }).click()
+  }
+  await member.getByRole('button', { name: 'Report', exact: true }).first().click()
+  await expect(member.getByRole('heading', { name: 'Report this post' })).toBeVisible()
+  await comment.getByRole('button', { name: 'Report', exact: true }).click()
+  await expect(member.getByRole('heading', { name: 'Report this post' })).toBeHidden()
+  await member.getByPlaceholder(/^Anything the moderators/).fill('He says this to everybody.')
+  await expectAccessible(member, '#threadView')
+  await report()
+  await expect(member.getByText('Thanks. A moderator will review it.')).toBeVisible()
+  await expect(entry).toHaveText(new RegExp(`${before + 1}$`))
+  await report()
+  await expect(member.getByText('You already reported this. A moderator will look at it.')).toBeVisible()
+
+  await entry.click()
+  const reported = item(moderator, 'better off')
+  await expect(reported).toContainText('Bad language / bullying')
+  await expect(reported).toContainText('He says this to everybody.')
+  await expectAccessible(moderator, '#reviewView')
+  await reported.getByRole('button', { name: 'Hide' }).click()
+  await expect(moderator.getByText('Hidden from members')).toBeVisible()
+  await expect(reported).toBeHidden()
+  await member.reload()
+  await expect(member.getByText('No comments yet')).toBeVisible()
+})
+
+test('a post with a filtered word waits until a moderator approves it', async ({ town, memberPage }) => {
+  const author = await memberPage(await town.member())
+  await author.goto('/')
+  await author.getByRole('button', { name: '+ Share a post' }).click()
+  await author.getByRole('textbox', { name: 'Details' }).fill('Only an idiot sells yams in June.')
+  await author.getByRole('button', { name: 'Publish post' }).click()
+  await expect(author.getByText('Your post is waiting for a moderator to check it.').first()).toBeVisible()
+
+  const neighbour = await memberPage(await town.member())
+  await neighbour.goto('/')
+  await expect(neighbour.getByText('Latest posts')).toBeVisible()
+  const unseen = await neighbour.evaluate(async () => {
+    const { data } = await window.TavroCommunity.client!.from('threads')
+      .select('id')
+      .like('body', '%yams in June%')
+    return data
+  })
+  expect(unseen).toEqual([])
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await openReview(moderator)
+  await item(moderator, 'yams in June').getByRole('button', { name: 'Approve' }).click()
+  await expect(moderator.getByText('Approved. Everyone can see it now.')).toBeVisible()
+  await expect(item(moderator, 'yams in June')).toBeHidden()
+  await expect(neighbour.getByText('yams in June').first()).toBeVisible()
+})
+
+test('a suspension shows on the open page, stops page and database, and can be lifted', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*replies/)
+  const loud = await town.member({ surname: 'Loud' })
+  const post = await publish(town, await town.member(), 'The market opens at six.')
+  const member = await memberPage(loud)
+  await member.goto(`/#post-${post}`)
+  await expect(member.getByLabel('Add a comment')).toBeVisible()
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await openMembers(moderator)
+  await rowOf(moderator, loud).getByRole('button', { name: 'Suspend' }).click()
+  await expect(moderator.getByLabel('Reason')).toBeFocused()
+  await expect(moderator.getByLabel('How long')).toHaveValue('168')
+  await moderator.getByLabel('How long').selectOption('1 day')
+  await moderator.getByLabel('Reason').fill('Shouting at the elders')
+  await expectAccessible(moderator, '#modPanel')
+  await moderator.getByRole('button', { name: 'Suspend account' }).click()
+  await expect(moderator.getByText(`${loud.name} is suspended`)).toBeVisible()
+  const [ban] = await town.sql(
+    'select until - now() as left, banned_by is not null as signed from bans where user_id = $1',
+    [loud.id],
+  )
+  expect(ban).toMatchObject({ signed: true })
+
+  await expect(
+    member.getByText(/^Your account is suspended until .* Reason: Shouting at the elders$/),
+  ).toBeVisible()
+  await member.getByLabel('Add a comment').fill('Six is too early!')
+  await member.getByRole('button', { name: 'Post comment' }).click()
+  await expect(member.getByText('Your account is suspended, so you can read but not post.')).toBeVisible()
+  const comment = () =>
+    member.evaluate(async (post) => {
+      const { error } = await window.TavroCommunity.client!.from('replies').insert({
+        thread_id: post,
+        body: 'Six!',
+      })
+      return error?.message
+    }, post)
+  expect(await comment()).toBe('Your account is suspended, so you can read but not post.')
+
+  await rowOf(moderator, loud).getByRole('button', { name: 'Lift suspension' }).click()
+  await expect(moderator.getByText(`${loud.name}'s suspension has been lifted`)).toBeVisible()
+  await expect(member.getByText(/^Your account is suspended until/)).toBeHidden()
+  expect(await comment()).toBeUndefined()
+})
+
+test('a warning reaches the open page and waits until it is understood', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  await town.sql("insert into warnings (user_id, message) values ($1, 'Be kind to visitors.')", [ada.id])
+  const member = await memberPage(ada)
+  await member.goto('/')
+  await expect(member.getByText('“Be kind to visitors.”')).toBeVisible()
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await openMembers(moderator)
+  await rowOf(moderator, ada).getByRole('button', { name: 'Warn' }).click()
+  const message = moderator.getByLabel('Warning message')
+  await expect(message).toHaveValue('Please keep to the Community rules: ')
+  await message.fill('x')
+  await moderator.getByRole('button', { name: 'Send warning' }).click()
+  await expect(moderator.locator('#modErr')).toHaveText('Write the warning message.')
+  await message.fill('No phone numbers in posts.')
+  await moderator.getByRole('button', { name: 'Send warning' }).click()
+  await expect(moderator.getByText(`Warning sent to ${ada.name}`)).toBeVisible()
+
+  await member.getByRole('button', { name: 'I understand' }).click()
+  await expect(member.getByText('“No phone numbers in posts.”')).toBeVisible()
+  await member.getByRole('button', { name: 'I understand' }).click()
+  await expect(member.getByText('A moderator has sent you a warning')).toBeHidden()
+  await member.reload()
+  await expect(member.getByText('Latest posts')).toBeVisible()
+  await expect(member.getByText('A moderator has sent you a warning')).toBeHidden()
+})
+
+test('what moderators do stands in a log that nobody can write', async ({ town, memberPage, faults }) => {
+  faults.expect(/status of (400|403) .*(admins|hosts|mod_log)/)
+  const ada = await town.member({ surname: 'Logged' })
+  const kunle = await town.member({ moderator: true })
+  const moderator = await memberPage(kunle)
+  moderator.on('dialog', (dialog) => dialog.accept())
+  await openMembers(moderator)
+  const press = async (name: string, answer: string) => {
+    await rowOf(moderator, ada).getByRole('button', { name, exact: true }).click()
+    await expect(moderator.getByText(answer)).toBeVisible()
+  }
+  await press('Make host', 'Only verified members aged 18+ can be hosts.')
+  await press('Verify', `${ada.name} is now verified`)
+  await press('Make host', `${ada.name} can now schedule and host Tavro Live classes`)
+  await press('Remove photo', `${ada.name}'s profile photo has been removed`)
+  await press('Make moderator', 'That did not work: Only the owner can grant or remove full roles.')
+
+  const owner = await memberPage(await town.member({ owner: true, firstName: 'Folake' }))
+  await town.sql(
+    "update profiles set avatar_path = id || '/avatar-' || repeat('0', 32) || '.webp' where id = $1",
+    [ada.id],
+  )
+  await openMembers(owner)
+  await rowOf(owner, ada).getByRole('button', { name: 'Make moderator' }).click()
+  await expect(owner.getByText(`${ada.name} is now a moderator. Their tools unlock`)).toBeVisible()
+
+  await openReview(moderator)
+  const word = moderator.getByPlaceholder('Add a word or phrase')
+  await word.fill('  Cursed  GOAT ')
+  await word.press('Enter')
+  await moderator.getByRole('button', { name: 'Remove cursed goat' }).click()
+  await expect(moderator.getByRole('button', { name: 'Remove cursed goat' })).toBeHidden()
+  const log = moderator.locator('#revLog li')
+  for (const line of [
+    `${kunle.name} removed a word from the filter`,
+    `${kunle.name} added a word to the filter`,
+    `Folake O. made a moderator of ${ada.name}`,
+    `${kunle.name} removed the photo of ${ada.name}`,
+    `${kunle.name} made a host of ${ada.name}`,
+    `${kunle.name} verified ${ada.name}`,
+  ]) {
+    await expect(log.filter({ hasText: line }).filter({ hasText: 'just now' })).toHaveCount(1)
+  }
+
+  const entries = () => town.sql('select id, actor_id, action from mod_log order by id')
+  const before = await entries()
+  const refused = await moderator.evaluate(async () => {
+    const log = () => window.TavroCommunity.client!.from('mod_log')
+    const answers = await Promise.all([
+      log().insert({ action: 'forgot' }),
+      log().update({ action: 'forgot' }).gt('id', 0),
+      log().delete().gt('id', 0),
+    ])
+    return answers.map((answer) => answer.error?.code)
+  })
+  expect(refused).toEqual(['42501', '42501', '42501'])
+  expect(await entries()).toEqual(before)
+})
+
+test('"Delete my details" takes profile, details and photo, and leaves the posts', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const post = await publish(town, ada, 'The road to Meleku is open.')
+  const page = await memberPage(ada)
+  await page.goto('/')
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀' })).toBeVisible()
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  const ask = page.locator('#regExtra').getByRole('button', { name: 'Delete my details' })
+  await ask.click()
+  await page.getByRole('button', { name: 'Keep', exact: true }).click()
+  await expect(page.locator('#deleteMeConfirm')).toBeHidden()
+  await ask.click()
+  const left = async () =>
+    (
+      await town.sql(
+        `select (select count(*) from profiles where id::text = $1) as profiles,
+           (select count(*) from members where user_id::text = $1) as details,
+           (select count(*) from storage.objects where name like $1 || '/%') as photos,
+           (select count(*) from threads where author_id::text = $1) as posts,
+           (select count(*) from auth.users where id::text = $1) as accounts`,
+        [ada.id],
+      )
+    )[0]
+  expect(await left()).toEqual({ profiles: 1, details: 1, photos: 1, posts: 1, accounts: 1 })
+  await page.locator('#deleteMeConfirm').getByRole('button', { name: 'Delete my details' }).click()
+  await expect(page.getByText('Your details have been deleted and you have been signed out.')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  expect(await left()).toEqual({ profiles: 0, details: 0, photos: 0, posts: 1, accounts: 1 })
+  await page.goto(`/#post-${post}`)
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'View Member profile' }).first()).toBeVisible()
+})
