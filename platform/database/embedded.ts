@@ -51,6 +51,8 @@ async function start(path: string | undefined, template: Blob | undefined): Prom
   const engine = await PGlite.create({
     dataDir: path,
     extensions: { pgcrypto, uuid_ossp },
+    // Four times the usual buffers take almost a second to make ready.
+    startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB'],
     loadDataDir: template,
   })
   await giveOwnerItsName(engine)
