@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { parts } from '../core/parts'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
+import { bringToTop } from '../ui/motion'
 import { memberId, TavroGameAccess } from './shared/access'
 
 interface Game {
@@ -14,7 +15,12 @@ interface Game {
 }
 
 const GAMES: Record<string, Game> = {
-  word: { label: 'Word search', section: 'arkeloWordGame', name: 'Arkelo word-search game' },
+  word: {
+    label: 'Word search',
+    section: 'arkeloWordGame',
+    name: 'Arkelo word-search game',
+    load: () => import('./word-search/word-search'),
+  },
   ludo: {
     label: 'Arkelo Ludo',
     section: 'arkeloLudo',
@@ -33,7 +39,12 @@ const GAMES: Record<string, Game> = {
     name: 'Ayò Ọlọ́pọ́n · Arkelo seed game',
     load: () => import('./ayo/ayo'),
   },
-  sweet: { label: 'Rovor Ozadu', section: 'arkeloSweetMatch', name: 'Arkelo Rovor Ozadu game' },
+  sweet: {
+    label: 'Rovor Ozadu',
+    section: 'arkeloSweetMatch',
+    name: 'Arkelo Rovor Ozadu game',
+    load: () => import('./match3/match3'),
+  },
   hills: {
     label: 'Vezer Uzidudave',
     section: 'arkeloHillsAdventure',
@@ -57,6 +68,7 @@ export const TavroGames = {
     for (const [key, game] of Object.entries(GAMES)) show(byId(game.section), visible && key === chosen)
     draw(hub, choices())
     draw('gamesNote', failed && fetchFailed())
+    if (chosen === 'ludo') window.TavroLudo?.render()
   },
 }
 
@@ -71,8 +83,7 @@ function choose(key: string) {
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)
   })
-  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
-  byId(game.section)?.scrollIntoView({ block: 'start', behavior: still ? 'auto' : 'smooth' })
+  bringToTop(byId(game.section))
 }
 
 const choices = () =>

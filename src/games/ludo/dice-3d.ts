@@ -2,6 +2,7 @@ import * as THREE from 'three'
 import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js'
 import { expose } from '../../ui/expose'
+import { prefersStill } from '../../ui/motion'
 
 const TUMBLE = 1100
 
@@ -96,14 +97,16 @@ function resize() {
 }
 
 function build() {
-  const renderer = new THREE.WebGLRenderer({ alpha: true, antialias: true, powerPreference: 'low-power' })
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('webgl2', { alpha: true, antialias: true, powerPreference: 'low-power' })
+  if (!context || isSlow(context)) throw new Error('This device has no 3D drawing.')
+  const renderer = new THREE.WebGLRenderer({ canvas, context, alpha: true, antialias: true })
   renderer.setClearColor(0, 0)
   renderer.setPixelRatio(Math.min(devicePixelRatio || 1, 2))
   renderer.toneMapping = THREE.ACESFilmicToneMapping
   renderer.toneMappingExposure = 1.12
   renderer.shadowMap.enabled = true
 
-  const canvas = renderer.domElement
   canvas.className = 'tl-real-dice-canvas'
   canvas.setAttribute('aria-hidden', 'true')
   canvas.addEventListener('webglcontextlost', (event) => {
@@ -135,6 +138,13 @@ function build() {
     return die
   })
   return { renderer, canvas, scene, camera, materials, dice, sizes: new ResizeObserver(resize) }
+}
+
+/** Without a graphics chip the processor draws, and the page would stand still for seconds. */
+function isSlow(context: WebGL2RenderingContext) {
+  const names = context.getExtension('WEBGL_debug_renderer_info')
+  const drawnBy = context.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? context.RENDERER)
+  return /swiftshader|llvmpipe|software|basic render/i.test(drawnBy)
 }
 
 function keyLight() {
@@ -259,8 +269,6 @@ function picture(ground: string, value: number, pip: (disc: Disc) => void) {
   texture.anisotropy = 4
   return texture
 }
-
-const prefersStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 expose('TavroLudoDice3D', TavroLudoDice3D)
 

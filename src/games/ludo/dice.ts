@@ -17,7 +17,7 @@ export interface DieButton {
 
 /** The two dice in the middle of the board: drawn cubes, over which the 3D dice lie where the browser can show them. */
 export const centreDice = (dice: DieButton[], tumble: Tumble | null) => html`
-  <div id="ludoDice" class="tl-dice ${tumble ? 'tl-rolling' : ''}" role="group" aria-label="Two dice in the middle of the board">
+  <div id="ludoDice" class="tl-dice" ?data-rolling=${tumble !== null} role="group" aria-label="Two dice in the middle of the board">
     ${dice.map(
       ({ index, value, used, available, pressed }) => html`
         <button

@@ -2,6 +2,7 @@ import './ludo.css'
 import { publicUrl } from '../../core/config'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
+import { bringToTop, prefersStill } from '../../ui/motion'
 import { savedGame } from '../../ui/saved-game'
 import { memberId, TavroGameAccess } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'
@@ -119,6 +120,7 @@ const actions: Record<string, (control: HTMLElement) => unknown> = {
 async function act(control: HTMLElement) {
   const action = control.dataset.la ?? (control.dataset.ludoToken ? 'move' : '')
   if (!actions[action] || room.busy || tumble) return
+  const before = practice ?? room.now()
   note = room.note = ''
   leaving = false
   try {
@@ -127,6 +129,7 @@ async function act(control: HTMLElement) {
     note = (refusal as Error).message
   }
   render()
+  if (!before && (practice ?? room.now())) bringToTop(section()?.querySelector('.tl-bar'))
   keepFocus(control)
 }
 
@@ -151,7 +154,7 @@ async function rollOnline() {
 
 /** Lets the dice tumble before the game moves on. Whoever wants no motion sees the result at once. */
 async function tumbling(dice: Tumble) {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  if (prefersStill()) return
   tumble = dice
   render()
   await new Promise((rest) => setTimeout(rest, TUMBLE))
@@ -187,10 +190,11 @@ const invitation = () =>
 function keepFocus(control: HTMLElement) {
   const place = section()
   if (!place || (document.activeElement !== document.body && document.activeElement !== control)) return
-  const next = [control, ...place.querySelectorAll<HTMLElement>('.tl-play button, .tl-setup button')]
-  next
-    .find((one) => one.isConnected && !one.matches(':disabled, [aria-disabled="true"]'))
-    ?.focus({ preventScroll: true })
+  const usable = ['[data-la="move"]', '[data-la="roll"]', 'button'].map((kind) =>
+    place.querySelector<HTMLElement>(`:is(.tl-play, .tl-setup) ${kind}:enabled`),
+  )
+  const next = control.isConnected && control.matches(':enabled') ? control : usable.find(Boolean)
+  next?.focus({ preventScroll: true })
 }
 
 const controlOf = (event: Event) =>

@@ -33,7 +33,7 @@ export const screen = (now: LudoScreen) => html`
     <fieldset class="stack" ?disabled=${now.busy}>
       ${now.game ? table(now, now.game) : setup(now)}
     </fieldset>
-    <p class="status tl-note" role="status">${now.note}</p>
+    <p class="status tl-note ${now.game?.phase === 'playing' ? '' : 'tl-floats'}" role="status">${now.note}</p>
     ${rules}
   </div>`
 
@@ -112,8 +112,8 @@ const panel = (game: LudoGame, seat: number) => {
   return html`
     <li class="tl-seat tl-c${colour}" aria-current=${acts ? 'true' : nothing}>
       <b>${house}</b>
-      <span>${name} · ${COLOURS[colour]}${active ? '' : ' · left'}</span>
       <span>${tokens.filter((at) => at === HOME).length} / 4 home</span>
+      <span>${name} · ${COLOURS[colour]}${active ? '' : ' · left'}</span>
     </li>`
 }
 
@@ -177,7 +177,7 @@ const controls = (
         <button class="btn primary wide" type="button" data-la="roll" ?disabled=${!mine || game.dice !== 0}>
           Roll dice
         </button>
-        <div class="tl-row">
+        <div class="tl-row tl-four">
           ${[0, 1, 2, 3].map(
             (token) => html`
               <button class="btn" type="button" data-la="move" data-token=${token} ?disabled=${!movable.includes(token)}>

@@ -162,6 +162,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   }
 
   poll(room.look, EVERY)
+  addEventListener('tavro-game-chosen', () => void room.look())
   addEventListener('tavro-game-access', () => {
     checkMember()
     wiring.draw()

@@ -1,0 +1,6 @@
+/** Whether the member has asked the device for no motion: then results show at once. */
+export const prefersStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
+
+/** Scrolls until the element stands under the header. */
+export const bringToTop = (element: Element | null | undefined) =>
+  element?.scrollIntoView({ block: 'start', behavior: prefersStill() ? 'auto' : 'smooth' })

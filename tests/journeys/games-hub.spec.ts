@@ -1,0 +1,66 @@
+import { expect, test } from '../support/town.ts'
+import { openGame, openGames } from './games.ts'
+
+test('a member finds six games, one on screen at a time, each fetched when it is chosen', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  const fetched = () =>
+    page.evaluate(() =>
+      performance.getEntriesByType('resource').some(({ name }) => /\/ludo-.*\.js/.test(name)),
+    )
+  await openGames(page)
+  const hub = page.getByRole('navigation', { name: 'Choose a game' })
+  const welcome = page.getByRole('heading', { name: 'A little adventure from home.' })
+  await expect(hub.getByRole('button')).toHaveText([
+    'Word search',
+    'Arkelo Ludo',
+    'Arkelo Whot',
+    'Ayò Ọlọ́pọ́n',
+    'Rovor Ozadu',
+    'Vezer Uzidudave',
+  ])
+  await expect(welcome).toBeVisible()
+  await expect(page.locator('#gamesSignIn')).toBeHidden()
+  expect(await fetched()).toBe(false)
+
+  await openGame(page, 'Arkelo Ludo')
+  await page.getByRole('button', { name: 'Practice on this device' }).click()
+  expect(await fetched()).toBe(true)
+  await expect(welcome).toBeHidden()
+
+  await hub.getByRole('button', { name: 'Arkelo Whot' }).click()
+  await expect(page.locator('#arkeloLudo')).toBeHidden()
+  await expect(page.locator('#arkeloWhot')).toBeVisible()
+  await expect(hub.getByRole('button', { pressed: true })).toHaveText('Arkelo Whot')
+  await hub.getByRole('button', { name: 'Arkelo Ludo' }).click()
+  await expect(page.getByText('Practice · pass and play')).toBeVisible()
+
+  await page.locator('.brand').click()
+  await expect(hub).toBeHidden()
+  await openGames(page)
+  await expect(welcome).toBeVisible()
+  await expect(hub.getByRole('button', { pressed: true })).toHaveCount(0)
+})
+
+test('the games lock the moment nobody is signed in', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await openGame(page, 'Arkelo Ludo')
+  await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
+  await page.evaluate(() => window.TavroCommunity.client!.auth.signOut())
+  await expect(page.locator('#arkeloLudo')).toBeHidden()
+
+  // Even while something still shows them, nothing can be chosen, and the way in stands there.
+  const locked = await page.evaluate(() => {
+    let heard = 0
+    document.addEventListener('click', () => heard++)
+    window.TavroGames!.renderVisibility(true)
+    document.querySelector<HTMLElement>('[data-game="whot"]')!.click()
+    const seen = ['gamesHub', 'arkeloLudo', 'arkeloWhot', 'gamesWelcome', 'gamesSignIn'].filter(
+      (id) => document.getElementById(id)!.getClientRects().length,
+    )
+    return { heard, seen }
+  })
+  expect(locked).toEqual({ heard: 0, seen: ['gamesSignIn'] })
+})

@@ -1,0 +1,169 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from '../support/town.ts'
+import { openGame } from './games.ts'
+
+const controls = (page: Page) => page.locator('.tl-play')
+
+/** Joins two members in one room, started by its host. */
+async function table(hostPage: Page, guestPage: Page) {
+  await openGame(hostPage, 'Arkelo Ludo')
+  await hostPage.getByRole('button', { name: 'Create room' }).click()
+  const code = (await hostPage.locator('.tl-bar b').textContent())!.replace('Room ', '')
+
+  await openGame(guestPage, 'Arkelo Ludo')
+  const note = guestPage.locator('.tl-note')
+  const join = guestPage.getByRole('button', { name: 'Join room' })
+  await guestPage.getByLabel('12-character room code').fill(code.toLowerCase())
+  await join.click()
+  await expect(note).toHaveText('Kuve is taken in this room. Choose another house.')
+  await guestPage.getByRole('button', { name: 'Soriba' }).click()
+  await guestPage.getByRole('button', { name: 'Green' }).click()
+  await join.click()
+  await expect(guestPage.getByText('The host will start the game once everyone has joined.')).toBeVisible()
+
+  await expect(hostPage.getByRole('button', { name: 'Start game' })).toBeEnabled()
+  await hostPage.getByRole('button', { name: 'Start game' }).click()
+  return code
+}
+
+/** Plays the turns of whoever sits at this page until the turn passes or the game ends. */
+const playTurn = (page: Page) =>
+  page.evaluate(async () => {
+    const place = document.getElementById('arkeloLudo')!
+    const next = () =>
+      place.querySelector<HTMLElement>('.tl-play :is([data-la="roll"], [data-la="move"]):enabled')
+    // The page asks for news every three seconds; a look at the page asks at once.
+    document.dispatchEvent(new Event('visibilitychange'))
+    for (let waited = 0; waited < 40; waited++) {
+      const control = next()
+      if (control) {
+        // The token furthest on goes first, so that the game comes home.
+        const tokens = [...place.querySelectorAll<HTMLElement>('.tl-play [data-la="move"]:enabled')]
+        ;(tokens.at(-1) ?? control).click()
+        waited = 0
+      } else if (place.textContent!.includes('Game finished')) return true
+      await new Promise((rest) => setTimeout(rest, 5))
+    }
+    return false
+  })
+
+test('two members play online until one is home, and nobody else gets in', async ({ town, memberPage }) => {
+  test.setTimeout(90_000)
+  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const pages = [await memberPage(ada), await memberPage(bola)] as const
+  for (const page of pages) await page.emulateMedia({ reducedMotion: 'reduce' })
+  const code = await table(...pages)
+
+  const stranger = await memberPage(chidi)
+  await openGame(stranger, 'Arkelo Ludo')
+  await stranger.getByLabel('12-character room code').fill(code)
+  await stranger.getByRole('button', { name: 'Join room' }).click()
+  await expect(stranger.locator('.tl-note')).toHaveText('This game has already started.')
+
+  // Both have come a long way: a dozen turns are left to play.
+  await town.sql(
+    `update app.game_rooms set state = jsonb_set(jsonb_set(state, '{players,0,tokens}', '[56, 53, 50, 44]'),
+       '{players,1,tokens}', '[56, 53, 50, 44]') || jsonb_build_object('version', version + 1) where code = $1`,
+    [code],
+  )
+  for (let ended = false, turn = 0; !ended; turn++) ended = await playTurn(pages[turn % 2]!)
+  for (const page of pages) {
+    await expect(controls(page)).toContainText('Game finished')
+    await expect(controls(page)).toContainText(/(Kuve|Soriba) wins!/)
+    await expect(page.locator('.tl-seats')).toContainText('4 / 4 home')
+  }
+
+  await pages[1].getByRole('button', { name: 'Leave room' }).click()
+  await pages[1].getByRole('button', { name: 'Leave game' }).click()
+  await expect(pages[1].locator('.tl-note')).toHaveText('You left the game.')
+  await expect(pages[1].getByLabel('12-character room code')).toHaveValue('')
+})
+
+test('a room goes with the member who had it, and its code brings the member back', async ({
+  town,
+  memberPage,
+  signIn,
+}) => {
+  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const page = await memberPage(ada)
+  const code = await table(page, await memberPage(bola))
+  await expect(controls(page)).toContainText('Kuve · your turn')
+
+  await page.reload()
+  await openGame(page, 'Arkelo Ludo')
+  await expect(page.getByLabel('12-character room code')).toHaveValue(code)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await expect(controls(page)).toContainText('Kuve · your turn')
+  await page.getByRole('button', { name: 'Roll dice' }).click()
+  await expect(page.getByText('Both dice are rolling in the centre…')).toBeVisible()
+  await expect(page.getByText(/Kuve rolled \d and \d\./)).toBeVisible()
+
+  await signIn(page, chidi)
+  await page.reload()
+  await openGame(page, 'Arkelo Ludo')
+  await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await expect(page.locator('.tl-note')).toHaveText('This game has already started.')
+})
+
+test('a practice game is played by keyboard and waits for the same member', async ({
+  town,
+  memberPage,
+  signIn,
+}) => {
+  const page = await memberPage(await town.member())
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await openGame(page, 'Arkelo Ludo')
+  await page.getByRole('button', { name: 'Practice on this device' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Roll dice' })).toBeFocused()
+
+  // The focus always stands on something that carries the game on.
+  const message = page.locator('.tl-message')
+  for (let steps = 0; !/moved token/.test((await message.textContent())!) && steps < 200; steps++)
+    await page.keyboard.press('Enter')
+  await expect(message).toHaveText(/moved token \d using 6/)
+  const token = page.locator('.tl-movable').first()
+  if (await token.count()) {
+    await token.focus()
+    await page.keyboard.press(' ')
+  }
+  const seats = page.locator('.tl-seats')
+  const left = [(await seats.textContent())!, (await message.textContent())!] as const
+
+  await page.reload()
+  await openGame(page, 'Arkelo Ludo')
+  await expect(seats).toHaveText(left[0])
+  await expect(message).toHaveText(left[1])
+
+  await signIn(page, await town.member())
+  await page.reload()
+  await openGame(page, 'Arkelo Ludo')
+  await expect(page.getByRole('button', { name: 'Practice on this device' })).toBeVisible()
+})
+
+test('the 3D dice lie over the drawn ones until the device loses them', async ({ town, memberPage }) => {
+  test.setTimeout(60_000)
+  const page = await memberPage(await town.member())
+  // A machine without a graphics chip draws them too when it does not say so.
+  await page.addInitScript(() => {
+    const drawing = WebGL2RenderingContext.prototype as { getExtension(name: string): unknown }
+    const { getExtension } = drawing
+    drawing.getExtension = function (name) {
+      return name === 'WEBGL_debug_renderer_info' ? null : getExtension.call(this, name)
+    }
+  })
+  await openGame(page, 'Arkelo Ludo')
+  await page.getByRole('button', { name: 'Practice on this device' }).click()
+  const box = page.getByRole('group', { name: 'Two dice in the middle of the board' })
+  await expect(box).toHaveClass(/tl-webgl-ready/, { timeout: 20_000 })
+  await expect(box.locator('canvas')).toBeVisible()
+
+  await box
+    .locator('canvas')
+    .evaluate((canvas: HTMLCanvasElement) =>
+      canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!.loseContext(),
+    )
+  await expect(box).not.toHaveClass(/tl-webgl-ready/)
+  await expect(box.getByRole('button', { name: 'Centre die 1: ready to roll' })).toBeVisible()
+})
