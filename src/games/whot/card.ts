@@ -39,11 +39,11 @@ export const handCard = (card: Card, index: number, playable: boolean) => html`
 function print({ shape, n }: Card) {
   const { sign, place, drawing } = FACES[shape]
   const picture = drawing && html`<svg viewBox="0 0 100 100" aria-hidden="true">${drawing}</svg>`
-  const corner = html`<span class="wh-corner">${n}${picture ?? html`<small>${sign}</small>`}</span>`
+  const corner = html`<span class="wh-corner" aria-hidden="true">${n}${picture ?? html`<small>${sign}</small>`}</span>`
   return html`
     ${corner}
-    <span class="wh-middle">${picture ?? 'WHOT'}</span>
-    <span class="wh-place">${place}</span>
+    <span class="wh-middle" aria-hidden="true">${picture ?? 'WHOT'}</span>
+    <span class="wh-place" aria-hidden="true">${place}</span>
     ${corner}`
 }
 

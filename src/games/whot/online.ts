@@ -10,7 +10,12 @@ import { drawSection, section } from './table'
 /** Whot with members on their own phones. The database deals and judges; this shows the table and asks. */
 export const TavroWhotOnline = {
   /** A room is open: it takes the whole section. */
-  active: () => room.now() !== null,
+  active() {
+    const open = room.now() !== null
+    // Whoever comes to a table next has not seen what the last member saw there.
+    if (!open) shown = nowhere
+    return open
+  },
 
   /** The way in, above the table with computer players. */
   lobby: () =>
@@ -54,7 +59,8 @@ let chosen: number | null = null
 let leaving = false
 let result: Result | null = null
 /** The room as it was drawn last. */
-let shown = { code: '', phase: '' }
+const nowhere = { code: '', phase: '' }
+let shown = nowhere
 
 /** The end of a round is celebrated by those who were there, not by who opens a finished room. */
 function noticeEnd({ code, phase, winner, players, seat }: RoomView) {

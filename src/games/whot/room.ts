@@ -200,7 +200,7 @@ function table(view: RoomView, { busy, choosing, result }: Situation) {
   }
   return html`
     <div class="wh-room on-sky">
-      <div class="wh-seat marked">
+      <div class="wh-seat">
         <span class="wh-initial" aria-hidden="true">${toMove[0]}</span>
         <p>
           <b>${playing ? (myTurn ? 'Your turn' : `${toMove}’s turn`) : 'Round complete'}</b>
@@ -256,7 +256,8 @@ function outcome(view: RoomView) {
 
 function banner(view: RoomView, result: Result) {
   const detail = {
-    win: 'You emptied your hand first. Well played!',
+    // The others may also have left, or nobody could draw any more.
+    win: view.hand.length ? view.message : 'You emptied your hand first. Well played!',
     lose: lostTo(winnerName(view), view.hand.length),
     tie: 'Lowest hand scores were level.',
   }[result]

@@ -146,11 +146,12 @@ const banner = (round: Round, result: Result) =>
       <button class="btn primary" type="button" data-wa="start">Play again ↗</button>`,
   )
 
-function ending({ winner, players, hands }: Round) {
+function ending({ winner, players, hands, message }: Round) {
   if (winner === 'tie') return 'Lowest hand scores were level.'
   if (winner) return lostTo(players[winner]!, hands[0]!.length)
   const [last, ...others] = players.slice(1).reverse()
-  return others.length ? `You beat ${others.reverse().join(', ')} and ${last}.` : 'All your cards are home.'
+  if (others.length) return `You beat ${others.reverse().join(', ')} and ${last}.`
+  return hands[0]!.length ? message : 'All your cards are home.'
 }
 
 export const lostTo = (name: string, left: number) => `${name} won this round. You had ${cards(left)} left.`
