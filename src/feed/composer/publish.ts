@@ -2,6 +2,7 @@ import type { Database } from '../../core/database.types'
 import { dropPhotos, uploadFiles } from '../../core/files'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
+import { clipWithoutNotes } from '../../lib/private-clip'
 
 export type PostRow = Database['public']['Tables']['threads']['Row']
 
@@ -78,7 +79,10 @@ const isSame = (one: Draft, other: Draft) => {
 }
 
 async function uploadMedia({ photos, clips }: Draft): Promise<string[]> {
-  const lists = await Promise.allSettled([uploadFiles(photos), uploadFiles(clips)])
+  const lists = await Promise.allSettled([
+    uploadFiles(photos),
+    Promise.all(clips.map(clipWithoutNotes)).then(uploadFiles),
+  ])
   const paths = lists.flatMap((list) => (list.status === 'fulfilled' ? list.value : []))
   const failed = lists.find((list) => list.status === 'rejected')
   if (!failed) return paths
