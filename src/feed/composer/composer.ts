@@ -182,7 +182,8 @@ async function publish(): Promise<void> {
   }
 
   problem = ''
-  social()?.unlockSound?.()
+  // The chime at the end may sound only if it is allowed while the member taps.
+  window.TavroSocial?.unlockSound()
   await during('uploading', async () => {
     try {
       const row = await publishPost(
@@ -203,9 +204,6 @@ async function publish(): Promise<void> {
     }
   })
 }
-
-/** A browser lets the chime sound later only if it is asked for during the tap. */
-const social = () => (window as { TavroSocial?: { unlockSound?(): void } }).TavroSocial
 
 function fail(sentence: string): void {
   problem = sentence
