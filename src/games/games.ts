@@ -79,11 +79,13 @@ function choose(key: string) {
   failed = ''
   TavroGames.renderVisibility(true)
   dispatchEvent(new CustomEvent('tavro-game-chosen', { detail: key }))
-  game.load?.().catch(() => {
+  // At the first visit the section is still empty, and the page too short to bring it up.
+  const bringUp = () => chosen === key && bringToTop(byId(game.section))
+  bringUp()
+  game.load?.().then(bringUp, () => {
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)
   })
-  bringToTop(byId(game.section))
 }
 
 const choices = () =>
