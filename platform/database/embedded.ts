@@ -37,7 +37,7 @@ export async function openEmbedded(dataDir: string, template?: Blob): Promise<Se
     copy: () =>
       inTurn(async () => {
         await engine.exec('checkpoint')
-        return engine.dumpDataDir('none')
+        return engine.dumpDataDir('gzip')
       }),
     close: () =>
       inTurn(async () => {
@@ -53,6 +53,8 @@ async function start(path: string | undefined, template: Blob | undefined): Prom
     extensions: { pgcrypto, uuid_ossp },
     // Four times the usual buffers take almost a second to make ready.
     startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB'],
+    // A new log file is written whole: a small one makes a town and its copies lighter.
+    initDbStartParams: ['--wal-segsize=1'],
     loadDataDir: template,
   })
   await giveOwnerItsName(engine)

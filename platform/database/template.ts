@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { Database } from '../ground.ts'
 
 const folder = join(import.meta.dirname, '../../node_modules/.cache/town')
@@ -21,20 +21,22 @@ export async function templateFor(project: string): Promise<string> {
   ]
   const hash = createHash('sha256').update(names.join('\n'))
   for (const source of sources) hash.update(await readFile(source))
-  return join(folder, `${hash.digest('hex').slice(0, 24)}.tar`)
+  return join(folder, `${hash.digest('hex').slice(0, 24)}.tar.gz`)
 }
 
-export const readTemplate = async (file: string) =>
-  existsSync(file) ? new Blob([await readFile(file)]) : undefined
+export async function readTemplate(file: string): Promise<Blob | undefined> {
+  if (!existsSync(file)) return undefined
+  return new Blob([await readFile(file)], { type: 'application/gzip' })
+}
 
-/** Keeps a copy for the next town, and removes those that nobody has made for a day. */
+/** Keeps a copy for the next town; those of an hour ago belong to SQL that has changed since. */
 export async function keepTemplate(file: string, database: Database): Promise<void> {
   const copy = await database.copy?.()
   if (!copy) return
-  await mkdir(dirname(file), { recursive: true })
+  await mkdir(folder, { recursive: true })
   for (const name of await readdir(folder)) {
-    const old = await stat(join(folder, name)).catch(() => undefined)
-    if (old && Date.now() - old.mtimeMs > 24 * 3600 * 1000) await rm(join(folder, name), { force: true })
+    const made = await stat(join(folder, name)).catch(() => undefined)
+    if (made && Date.now() - made.mtimeMs > 3600 * 1000) await rm(join(folder, name), { force: true })
   }
   await writeFile(`${file}.${process.pid}`, Buffer.from(await copy.arrayBuffer()))
   await rename(`${file}.${process.pid}`, file)
