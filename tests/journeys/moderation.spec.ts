@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
@@ -160,6 +160,27 @@ test('a suspension shows on the open page, stops page and database, and can be l
   expect(await comment()).toBeUndefined()
 })
 
+test('reports that could not be read are not shown as none', async ({ town, memberPage, faults }) => {
+  faults.expect(/status of 500/)
+  const rude = await town.member({ surname: 'Unread' })
+  await town.sql(
+    "insert into reports (reporter_id, target_type, target_id, reason) values ($1, 'member', $2, 'scam')",
+    [(await town.member()).id, rude.id],
+  )
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.route('**/rest/v1/reports*', (route) => route.fulfill({ status: 500, json: {} }))
+  await openReview(page)
+  await expect(page.getByRole('alert').filter({ hasText: 'could not be loaded' })).toBeVisible()
+  await expect(page.getByText('No open reports.')).toBeHidden()
+
+  await page.unroute('**/rest/v1/reports*')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  const reported = item(page, rude.name).filter({ hasText: 'Scam or fraud' })
+  await reported.getByRole('button', { name: 'Dismiss report' }).first().click()
+  await expect(page.getByText('Report dismissed')).toBeVisible()
+  await expect(page.getByRole('alert').filter({ hasText: 'could not be loaded' })).toBeHidden()
+})
+
 test('a warning reaches the open page and waits until it is understood', async ({ town, memberPage }) => {
   const ada = await town.member()
   await town.sql("insert into warnings (user_id, message) values ($1, 'Be kind to visitors.')", [ada.id])
@@ -274,7 +295,16 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
       )
     )[0]
   expect(await left()).toEqual({ profiles: 1, details: 1, photos: 1, posts: 1, accounts: 1 })
-  await page.locator('#deleteMeConfirm').getByRole('button', { name: 'Delete my details' }).click()
+  const confirm = page.locator('#deleteMeConfirm').getByRole('button', { name: 'Delete my details' })
+  const refuse = (route: Route) =>
+    route.request().method() === 'DELETE' ? route.fulfill({ json: [] }) : route.continue()
+  await page.route('**/rest/v1/profiles*', refuse)
+  await confirm.click()
+  await expect(page.getByText('Your details were not deleted.')).toBeVisible()
+  expect(await left()).toMatchObject({ profiles: 1, details: 1 })
+  await page.unroute('**/rest/v1/profiles*', refuse)
+
+  await confirm.click()
   await expect(page.getByText('Your details have been deleted and you have been signed out.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   expect(await left()).toEqual({ profiles: 0, details: 0, photos: 0, posts: 1, accounts: 1 })
