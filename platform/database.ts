@@ -21,6 +21,7 @@ export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseO
 
   /** The opening travels with the first statement: one way less to the database. */
   async function transaction<T>(opening: Statement[], run: (query: Query) => Promise<T>, readOnly = false) {
+    if (!readOnly) sessions.requireRoom?.()
     const { result, wrote } = await sessions.use(async (session) => {
       let waiting = opening
       const query = <Row>(text: string, values?: unknown[]) => {

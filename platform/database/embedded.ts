@@ -34,6 +34,7 @@ export async function openEmbedded(dataDir: string, template?: Blob): Promise<Se
 
   return {
     use: (work) => inTurn(() => work(session)),
+    requireRoom: folder?.requireRoom,
     copy: () =>
       inTurn(async () => {
         await engine.exec('checkpoint')

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statfsSync } from 'node:fs'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 
@@ -15,6 +15,7 @@ export async function claimFolder(dataDir: string) {
   const unfinished = join(whole, 'database.unfinished')
 
   await mkdir(whole, { recursive: true })
+  requireRoom(whole)
   const pid = existsSync(owner) ? Number(await readFile(owner, 'utf8')) : 0
   if (openHere.has(whole) || (pid !== process.pid && isRunning(pid))) {
     throw new Error(
@@ -31,12 +32,25 @@ export async function claimFolder(dataDir: string) {
 
   return {
     path,
+    requireRoom: () => requireRoom(whole),
     finished: () => rm(unfinished, { force: true }),
     async release() {
       openHere.delete(whole)
       await rm(owner, { force: true })
     },
   }
+}
+
+const megabyte = 1024 * 1024
+const needed = 100
+
+/** A database that finds the disk full in the middle of its log stops for good, so it is not led there. */
+function requireRoom(folder: string) {
+  const { bavail, bsize } = statfsSync(folder)
+  const free = Math.floor((bavail * bsize) / megabyte)
+  if (free >= needed) return
+  const sentence = `There is too little room on the disk: "${folder}" has ${free} MB left and needs ${needed} MB.`
+  throw Object.assign(new Error(sentence), { code: '53100' })
 }
 
 function isRunning(pid: number): boolean {

@@ -17,6 +17,8 @@ export interface Session {
 export interface Sessions {
   /** Hands out a session that nobody else uses until `work` has ended. */
   use<T>(work: (session: Session) => Promise<T>): Promise<T>
+  /** Throws when there is no room for a write. */
+  requireRoom?(): void
   /** The whole database as one file, where that is possible. */
   copy?(): Promise<Blob>
   close(): Promise<void>
