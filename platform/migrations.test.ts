@@ -84,6 +84,29 @@ describe('a project of SQL files', () => {
     expect(await tables()).toEqual(['a'])
   })
 
+  it('takes a dump of a hosted project, and forgets the settings it leaves behind', async () => {
+    const dump = `
+      select pg_catalog.set_config('search_path', '', false);
+      create extension if not exists "pg_graphql" with schema "graphql";
+      create extension if not exists "uuid-ossp" with schema "extensions";
+      create table "public"."people" ("id" "uuid" primary key default "extensions"."uuid_generate_v4"());
+      alter table "public"."people" owner to "postgres";
+      alter table "public"."people" add foreign key ("id") references "auth"."users" ("id") on delete cascade;
+      alter default privileges for role "postgres" in schema "public" grant all on tables to "anon";
+      alter publication "supabase_realtime" add table only "public"."people";
+      create function "public"."welcome"() returns trigger language plpgsql security definer as
+        'begin insert into public.people values (new.id); return new; end';
+      create trigger "welcome" after insert on "auth"."users" for each row execute function "public"."welcome"();
+      create policy "faces" on "storage"."objects" for select using (("bucket_id" = 'faces'));
+      insert into "storage"."buckets" ("id", "name") values ('faces', 'faces');`
+    await write({
+      'migrations/001_dump.sql': dump,
+      'seed.sql': `insert into auth.users (email) values ('a@b.example')`,
+    })
+    await applyMigrations(database, project, { seed: true })
+    expect(await database.asService((query) => query('select count(*) from people'))).toEqual([{ count: 1 }])
+  })
+
   it('names the way out when an applied file has changed', async () => {
     await write({ 'migrations/001_a.sql': 'create table a (id int)' })
     await applyMigrations(database, project)
