@@ -7,6 +7,7 @@ import { nameOf, uid } from '../core/people'
 import { state } from '../core/state'
 import { byId, draw, show } from '../ui/draw'
 import { toast } from '../ui/toast'
+import { loadReview } from './queue'
 import { DURATIONS, endOf } from './rules'
 
 // The panel in which a moderator warns or suspends a member.
@@ -110,6 +111,8 @@ async function submit(event: Event): Promise<void> {
     await loadMembers()
     parts.renderMembers?.()
   }
+  // The log stands on the same page.
+  if (state.view === 'review') await loadReview()
 }
 
 const warn = (member: string, message: string) =>
