@@ -53,7 +53,7 @@ export async function livingSite(server: Server, backend: Backend) {
   const vite = await createServer({
     configFile: join(root, 'vite.config.ts'),
     appType: 'mpa',
-    server: { middlewareMode: true, hmr: { server } },
+    server: { middlewareMode: true, ws: { server } },
   })
   const headers = securityHeaders(backend.backendUrl, 'unbuilt')
   const listener: RequestListener = (request, response) => {
