@@ -1,6 +1,6 @@
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
-import { rowsChanged } from './backend'
+import { rowsChanged, untyped } from './backend'
 import { loadAll, readAgain } from './forum'
 import { go, render, renderViews } from './frame'
 import { loadMembers } from './me'
@@ -134,8 +134,9 @@ export function listenForActions(): void {
   })
 }
 
-const countSponsorTap = (sponsor: string) =>
-  void state.sb?.rpc('record_sponsor_click', { sponsor }).then(() => {})
+function countSponsorTap(sponsor: string): void {
+  if (state.sb) void untyped(state.sb).rpc('record_sponsor_click', { sponsor }).then()
+}
 
 function openCategory(cat: string): void {
   Object.assign(state, { cat, view: 'list', open: null, confirm: null })

@@ -1,3 +1,6 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import type { Client } from './state'
+
 interface Failure {
   code?: string
   message?: string
@@ -36,3 +39,6 @@ export async function allPages<Row>(
     if (page.data.length < size) return { data: rows, error: null }
   }
 }
+
+/** For tables and functions of features that this town may not have yet; the written types know none of them. */
+export const untyped = (sb: Client) => sb as unknown as SupabaseClient

@@ -1,2 +1,489 @@
-// biome-ignore-all lint/suspicious/noExplicitAny: replaced by `npm run types`
-export type Database = any
+export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[]
+
+export type Database = {
+  public: {
+    Tables: {
+      admins: {
+        Row: {
+          user_id: string
+        }
+        Insert: {
+          user_id: string
+        }
+        Update: {
+          user_id?: string
+        }
+        Relationships: []
+      }
+      badges: {
+        Row: {
+          month: string
+          user_id: string
+        }
+        Insert: {
+          month: string
+          user_id: string
+        }
+        Update: {
+          month?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
+      bans: {
+        Row: {
+          banned_by: string | null
+          id: string
+          reason: string
+          until: string | null
+          user_id: string
+        }
+        Insert: {
+          banned_by?: string | null
+          id?: string
+          reason?: string
+          until?: string | null
+          user_id: string
+        }
+        Update: {
+          banned_by?: string | null
+          id?: string
+          reason?: string
+          until?: string | null
+          user_id?: string
+        }
+        Relationships: []
+      }
+      blocked_words: {
+        Row: {
+          word: string
+        }
+        Insert: {
+          word: string
+        }
+        Update: {
+          word?: string
+        }
+        Relationships: []
+      }
+      hosts: {
+        Row: {
+          user_id: string
+        }
+        Insert: {
+          user_id: string
+        }
+        Update: {
+          user_id?: string
+        }
+        Relationships: []
+      }
+      likes: {
+        Row: {
+          created_at: string
+          thread_id: string
+          user_id: string
+        }
+        Insert: {
+          created_at?: string
+          thread_id: string
+          user_id?: string
+        }
+        Update: {
+          created_at?: string
+          thread_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'likes_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
+      }
+      members: {
+        Row: {
+          account_type: string
+          age_group: string
+          business_name: string
+          celebration_gender: string
+          date_of_birth: string | null
+          full_name: string
+          phone: string
+          quarter: string | null
+          rules_accepted_at: string | null
+          updated_at: string
+          user_id: string
+        }
+        Insert: {
+          account_type?: string
+          age_group: string
+          business_name?: string
+          celebration_gender?: string
+          date_of_birth?: string | null
+          full_name: string
+          phone: string
+          quarter?: string | null
+          rules_accepted_at?: string | null
+          updated_at?: string
+          user_id: string
+        }
+        Update: {
+          account_type?: string
+          age_group?: string
+          business_name?: string
+          celebration_gender?: string
+          date_of_birth?: string | null
+          full_name?: string
+          phone?: string
+          quarter?: string | null
+          rules_accepted_at?: string | null
+          updated_at?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
+      mod_log: {
+        Row: {
+          action: string
+          actor_id: string | null
+          created_at: string
+          details: string | null
+          id: number
+          target_user: string | null
+        }
+        Insert: {
+          action: string
+          actor_id?: string | null
+          created_at?: string
+          details?: string | null
+          id?: never
+          target_user?: string | null
+        }
+        Update: {
+          action?: string
+          actor_id?: string | null
+          created_at?: string
+          details?: string | null
+          id?: never
+          target_user?: string | null
+        }
+        Relationships: []
+      }
+      profiles: {
+        Row: {
+          area: string
+          avatar_path: string | null
+          created_at: string
+          display_name: string
+          id: string
+          interests: string[]
+          verified: boolean
+        }
+        Insert: {
+          area?: string
+          avatar_path?: string | null
+          created_at?: string
+          display_name: string
+          id: string
+          interests?: string[]
+          verified?: boolean
+        }
+        Update: {
+          area?: string
+          avatar_path?: string | null
+          created_at?: string
+          display_name?: string
+          id?: string
+          interests?: string[]
+          verified?: boolean
+        }
+        Relationships: []
+      }
+      replies: {
+        Row: {
+          author_id: string
+          body: string
+          created_at: string
+          edited_at: string | null
+          id: string
+          images: string[]
+          parent_id: string | null
+          status: string
+          thread_id: string
+        }
+        Insert: {
+          author_id?: string
+          body?: string
+          created_at?: string
+          edited_at?: string | null
+          id?: string
+          images?: string[]
+          parent_id?: string | null
+          status?: string
+          thread_id: string
+        }
+        Update: {
+          author_id?: string
+          body?: string
+          created_at?: string
+          edited_at?: string | null
+          id?: string
+          images?: string[]
+          parent_id?: string | null
+          status?: string
+          thread_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'replies_parent_id_fkey'; columns: ['parent_id']; isOneToOne: false; referencedRelation: 'replies'; referencedColumns: ['id'] },
+          { foreignKeyName: 'replies_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
+      }
+      reports: {
+        Row: {
+          created_at: string
+          details: string
+          id: string
+          reason: string
+          reporter_id: string
+          resolved_at: string | null
+          resolved_by: string | null
+          target_id: string
+          target_type: string
+        }
+        Insert: {
+          created_at?: string
+          details?: string
+          id?: string
+          reason: string
+          reporter_id?: string
+          resolved_at?: string | null
+          resolved_by?: string | null
+          target_id: string
+          target_type: string
+        }
+        Update: {
+          created_at?: string
+          details?: string
+          id?: string
+          reason?: string
+          reporter_id?: string
+          resolved_at?: string | null
+          resolved_by?: string | null
+          target_id?: string
+          target_type?: string
+        }
+        Relationships: []
+      }
+      staff_roles: {
+        Row: {
+          role: string
+          user_id: string
+        }
+        Insert: {
+          role: string
+          user_id: string
+        }
+        Update: {
+          role?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
+      tav_member_follows: {
+        Row: {
+          created_at: string
+          follower_id: string
+          following_id: string
+          id: string
+          status: string
+        }
+        Insert: {
+          created_at?: string
+          follower_id: string
+          following_id: string
+          id?: string
+          status?: string
+        }
+        Update: {
+          created_at?: string
+          follower_id?: string
+          following_id?: string
+          id?: string
+          status?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_member_follows_follower_id_fkey'; columns: ['follower_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+          { foreignKeyName: 'tav_member_follows_following_id_fkey'; columns: ['following_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
+      tav_post_reposts: {
+        Row: {
+          created_at: string
+          id: string
+          thread_id: string
+          user_id: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          thread_id: string
+          user_id: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          thread_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_post_reposts_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
+      }
+      threads: {
+        Row: {
+          author_id: string
+          body: string
+          category: string
+          created_at: string
+          edited_at: string | null
+          id: string
+          images: string[]
+          last_activity_at: string
+          pinned: boolean
+          status: string
+          title: string
+        }
+        Insert: {
+          author_id?: string
+          body?: string
+          category?: string
+          created_at?: string
+          edited_at?: string | null
+          id?: string
+          images?: string[]
+          last_activity_at?: string
+          pinned?: boolean
+          status?: string
+          title: string
+        }
+        Update: {
+          author_id?: string
+          body?: string
+          category?: string
+          created_at?: string
+          edited_at?: string | null
+          id?: string
+          images?: string[]
+          last_activity_at?: string
+          pinned?: boolean
+          status?: string
+          title?: string
+        }
+        Relationships: []
+      }
+      warnings: {
+        Row: {
+          created_at: string
+          id: string
+          message: string
+          seen_at: string | null
+          user_id: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          message: string
+          seen_at?: string | null
+          user_id: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          message?: string
+          seen_at?: string | null
+          user_id?: string
+        }
+        Relationships: []
+      }
+    }
+    Views: Record<never, never>
+    Functions: {
+      award_monthly_badges: {
+        Args: Record<PropertyKey, never>
+        Returns: number
+      }
+      badge_holders: {
+        Args: Record<PropertyKey, never>
+        Returns: string[]
+      }
+      tav_edit_update: {
+        Args: {
+          p_body: string | null
+          p_post: string | null
+        }
+        Returns: undefined
+      }
+      tav_feed_news: {
+        Args: {
+          p_known?: Json | null
+          p_members?: string[] | null
+        }
+        Returns: Json
+      }
+      tav_follow_action: {
+        Args: {
+          p_action: string | null
+          p_target: string | null
+        }
+        Returns: undefined
+      }
+      tav_like_counts: {
+        Args: {
+          p_posts?: string[] | null
+        }
+        Returns: Json
+      }
+      tav_my_post_views: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_public_follow_counts: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_record_post_view: {
+        Args: {
+          p_post: string | null
+        }
+        Returns: undefined
+      }
+      tav_repost: {
+        Args: {
+          p_post: string | null
+          p_undo: boolean | null
+        }
+        Returns: undefined
+      }
+      tav_staff_self: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tavro_ludo: {
+        Args: {
+          p_action: string | null
+          p_code: string | null
+          p_data: Json | null
+        }
+        Returns: Json
+      }
+      tavro_whot: {
+        Args: {
+          p_action: string | null
+          p_code: string | null
+          p_data: Json | null
+        }
+        Returns: Json
+      }
+    }
+    Enums: Record<never, never>
+    CompositeTypes: Record<never, never>
+  }
+}

@@ -1,4 +1,5 @@
 import { ms } from '../lib/time'
+import { untyped } from './backend'
 import { parts } from './parts'
 import { uid } from './people'
 import { toSuspension } from './rows'
@@ -56,7 +57,7 @@ export async function loadMe(): Promise<void> {
   if (!warnings.error) state.warnings = warnings.data
   if (!member.error) {
     state.myMember = member.data as OwnMember | null
-    state.incomplete = Boolean(member.data) && !member.data.date_of_birth
+    state.incomplete = member.data !== null && !member.data.date_of_birth
   }
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
@@ -77,7 +78,7 @@ export async function loadMembers(): Promise<void> {
   const me = uid()
   const [members, mutes, admins, bans, roles] = await Promise.all([
     sb.from('members').select('*'),
-    sb.from('chat_mutes').select('user_id, until'),
+    untyped(sb).from('chat_mutes').select('user_id, until'),
     sb.from('admins').select('user_id'),
     sb.from('bans').select('user_id, until, reason'),
     sb.from('staff_roles').select('user_id, role'),

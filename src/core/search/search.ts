@@ -3,6 +3,7 @@ import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { TavroCommunity } from '../api'
+import { untyped } from '../backend'
 import { PLACES, type Place, type PlaceName } from '../places'
 import { state } from '../state'
 import { marked, matches, snippet, wordsOf } from './find'
@@ -383,7 +384,7 @@ function sections(): Section[] {
 async function loadEvents(): Promise<void> {
   if (events || !state.sb) return
   events = []
-  const { data } = await state.sb
+  const { data } = await untyped(state.sb)
     .from('town_events')
     .select('id, kind, title, starts_at, place, details, status')
     .eq('status', 'published')
