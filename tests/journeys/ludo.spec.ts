@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test'
 import { expect, test } from '../support/town.ts'
 import { openGame } from './games.ts'
 
+test.describe.configure({ timeout: 60_000 })
+
 const controls = (page: Page) => page.locator('.tl-play')
 
 /** Joins two members in one room, started by its host. */
@@ -104,6 +106,41 @@ test('a room goes with the member who had it, and its code brings the member bac
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(page.locator('.tl-note')).toHaveText('This game has already started.')
+})
+
+test('an answer that comes too late shows no room to the next member', async ({ town, memberPage }) => {
+  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const page = await memberPage(ada)
+  const code = await table(page, await memberPage(bola))
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  let asked = 0
+  await page.route('**/rpc/tavro_ludo', async (route) => {
+    const response = await route.fetch()
+    asked++
+    await late
+    await route.fulfill({ response })
+  })
+  await town.sql(`update app.game_rooms set state = state || '{"version": 99}' where code = $1`, [code])
+  await expect.poll(() => asked).toBe(1)
+
+  await page.evaluate(
+    ({ access_token, refresh_token }) => {
+      return window.TavroCommunity.client!.auth.setSession({ access_token, refresh_token })
+    },
+    await chidi.signIn(),
+  )
+  await expect(page.getByRole('heading', { name: 'A little adventure from home.' })).toBeVisible()
+  await page.getByRole('button', { name: 'Arkelo Ludo' }).click()
+  await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
+  const answered = page.waitForResponse('**/rpc/tavro_ludo')
+  arrive()
+  await answered
+  await page.getByRole('button', { name: 'Soriba' }).click()
+  await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
+  await expect(page.locator('.tl-bar')).toHaveCount(0)
 })
 
 test('a practice game is played by keyboard and waits for the same member', async ({

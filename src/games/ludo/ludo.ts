@@ -129,7 +129,9 @@ async function act(control: HTMLElement) {
     note = (refusal as Error).message
   }
   render()
-  if (!before && (practice ?? room.now())) bringToTop(section()?.querySelector('.tl-bar'))
+  const after = practice ?? room.now()
+  if (!before && after)
+    bringToTop(section()?.querySelector(after.phase === 'waiting' ? '.tl-bar' : '.tl-board'))
   keepFocus(control)
 }
 

@@ -101,7 +101,7 @@ const table = (now: LudoScreen, game: LudoGame) => {
       <ul class="tl-seats">${game.players.map((_, seat) => panel(game, seat))}</ul>
       ${board(game, movable, centreDice(dice, now.tumble))}
       <div class="tl-play stack">
-        ${game.phase === 'waiting' ? waiting(now, game) : nothing} ${controls(now, game, mine, movable, dice)}
+        ${controls(now, game, mine, movable, dice)}
       </div>
     </div>`
 }
@@ -157,6 +157,7 @@ const controls = (
 ) => html`
   <h3>${heading(now, game)}</h3>
   <p class="tl-message">${game.message}</p>
+  ${game.phase === 'waiting' ? waiting(now, game) : nothing}
   ${
     game.phase === 'playing'
       ? html`
