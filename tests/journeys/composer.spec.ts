@@ -1,5 +1,6 @@
 import { truncate, writeFile } from 'node:fs/promises'
 import type { Page, Route } from '@playwright/test'
+import { expectAccessible } from '../support/accessible.ts'
 import { expect, type JourneyTown, test } from '../support/town.ts'
 
 test('three photos are published, one of them as a story with a caption', async ({ town, memberPage }) => {
@@ -73,8 +74,18 @@ test('a file that cannot be taken gets its own sentence, and the rest stays', as
   await expect(details(page)).toHaveValue('Good morning')
 
   await page.getByLabel('State', { exact: true }).selectOption('Ondo')
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 7.1, longitude: 4.83, accuracy: 12 })
+  await page.getByRole('button', { name: 'Use current location' }).tap()
+  await expect(
+    page.getByText('Map pin selected (7.10000, 4.83000). Approximate accuracy: 12 metres.'),
+  ).toBeVisible()
+  await expectAccessible(page, '#composer')
   await page.getByRole('button', { name: 'Publish post' }).tap()
-  await expect(page.getByRole('link', { name: 'View location: Arkelo, Ondo, Nigeria' })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'View location: Arkelo, Ondo, Nigeria' })).toHaveAttribute(
+    'href',
+    /7\.100000,4\.830000$/,
+  )
 })
 
 test('a filmed clip is trimmed, published and played by another member', async ({ town, memberPage }) => {
@@ -172,31 +183,45 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   faults.expect(/ERR_FAILED/)
   const ada = await town.member()
   const page = await memberPage(ada)
+  const publish = page.getByRole('button', { name: 'Publish post' })
+  // The post arrives, but from then on no answer does.
+  const loseAnswers = async () => {
+    await page.route('**/rest/v1/threads*', async (route) => {
+      if (route.request().method() === 'POST') await route.fetch()
+      await route.abort()
+    })
+    await publish.tap()
+    await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible({ timeout: 20_000 })
+    await page.unroute('**/rest/v1/threads*')
+  }
+
   await compose(page, 'Harvest')
   await choose(page, [await photo(page, 400, 300)])
   await expect(thumbs(page)).toHaveCount(1)
-
-  // The post arrives, but from then on no answer does.
-  await page.route('**/rest/v1/threads*', async (route) => {
-    if (route.request().method() === 'POST') await route.fetch()
-    await route.abort()
-  })
-  await page.getByRole('button', { name: 'Publish post' }).tap()
-  await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible({ timeout: 20_000 })
-  await page.unroute('**/rest/v1/threads*')
-
-  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await loseAnswers()
+  await publish.tap()
   await expect(page.getByText('Post published')).toBeVisible()
   const posts = await postsBy(town, ada.id)
   expect(posts).toHaveLength(1)
   expect(await filesOf(town, ada.id)).toEqual(posts[0]!.images)
+
+  // What was written since is another post, and the member decides about it.
+  await compose(page, 'The rain')
+  await loseAnswers()
+  await details(page).fill('The rain has come')
+  await publish.tap()
+  await expect(page.getByText(/^Your post was published the first time/)).toBeVisible()
+  expect(await postsBy(town, ada.id)).toHaveLength(2)
+  await expect(details(page)).toHaveValue('The rain has come')
 })
 
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {
   faults.expect(/400 .*tav_edit_update/)
+  await town.sql(`insert into blocked_words values ('ghost road') on conflict do nothing`)
   const page = await memberPage(await town.member())
-  await compose(page, 'The road is closed on Friday.')
+  await compose(page, 'The ghost road is closed on Friday.')
   await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(page.locator('#toast')).toHaveText('Your post is waiting for a moderator to check it.')
   await page.getByRole('button', { name: 'Edit post' }).tap()
   const dialog = page.getByRole('dialog', { name: 'Edit your post' })
   await dialog.getByLabel('Details').fill('')

@@ -14,7 +14,7 @@ import { type Clip, makeClipList } from './clips'
 import './composer.css'
 import './edit-post'
 import { clearLocation, locationPanel, locationText } from './location'
-import { type PostRow, publishPost } from './publish'
+import { forgetUnanswered, type PostRow, publishPost } from './publish'
 import { fitsClip, looksLikeClip, MOST_MEDIA, postProblem } from './rules'
 import { composerView } from './view'
 
@@ -28,6 +28,8 @@ let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
 let problem = ''
 /** Only features write it, to mark what a post belongs to. */
 let title = ''
+/** How far down the member was when the panel covered the view. */
+let left = 0
 
 const postPhotos = makePicker(() => MOST_MEDIA - storyVideo.count, paint)
 const storyVideo = makeClipList(chosen, paint)
@@ -42,6 +44,7 @@ function openComposer(): void {
   problem = ''
   parts.closeRegister?.()
   paint()
+  if (byId('composer')!.hidden) left = scrollY
   show('composer', true)
   scrollTo({ top: 0 })
   details()?.focus({ preventScroll: true })
@@ -60,6 +63,7 @@ function closeComposer(): void {
   postPhotos.clear()
   storyVideo.clear()
   clearLocation()
+  forgetUnanswered()
   paint()
 }
 
@@ -120,7 +124,10 @@ const act = {
   },
   stopFilming: () => camera.stop(),
   discardFilm: () => camera.stop(true),
-  cancel: closeComposer,
+  cancel() {
+    closeComposer()
+    scrollTo({ top: left })
+  },
   publish(event: Event) {
     event.preventDefault()
     void publish()

@@ -52,6 +52,11 @@ export async function publishPost(draft: Draft, inserting: () => void): Promise<
   throw new Error(`Your post was not published: ${answer.refused}`)
 }
 
+/** The member has thrown that draft away, or has seen its post. */
+export function forgetUnanswered(): void {
+  unanswered = null
+}
+
 /** What became of the last try: its post, when it is the same as this draft. */
 async function settle(draft: Draft): Promise<PostRow | null> {
   const { sent, draft: before } = unanswered!

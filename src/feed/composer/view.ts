@@ -36,6 +36,7 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
         rows="5"
         maxlength="5000"
         placeholder="Share your daily news, experiences or community moments."
+        ?readonly=${composer.publishing}
       ></textarea>
       <div>
         <button class="icon-btn" type="button" data-emoji-for="post-body" aria-label="Add an emoji">
