@@ -182,7 +182,7 @@ test('reports that could not be read are not shown as none', async ({ town, memb
 })
 
 test('a warning reaches the open page and waits until it is understood', async ({ town, memberPage }) => {
-  const ada = await town.member()
+  const ada = await town.member({ surname: 'Warned' })
   await town.sql("insert into warnings (user_id, message) values ($1, 'Be kind to visitors.')", [ada.id])
   const member = await memberPage(ada)
   await member.goto('/')
