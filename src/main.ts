@@ -3,7 +3,7 @@ import './feed/feed'
 import { listenForActions } from './core/actions'
 import { publishHeaderHeight, startClock } from './core/clock'
 import { watchPanelFocus } from './core/focus'
-import { featuresLoaded, render } from './core/frame'
+import { featuresLoaded, firstSight, render } from './core/frame'
 import { startMenu } from './core/menu'
 import { bringLater, parts } from './core/parts'
 import { measurePanelRoom } from './core/room'
@@ -47,7 +47,9 @@ const LATER: (() => Promise<unknown>)[] = [
   moderation,
   () => import('./games/games'),
 ]
-Promise.allSettled(LATER.map((load) => load())).then(featuresLoaded)
+// On a slow line they would take the room of the first posts. Whoever comes for another place needs them at once.
+const begin = state.view === 'list' ? firstSight : Promise.resolve()
+begin.then(() => Promise.allSettled(LATER.map((load) => load()))).then(featuresLoaded)
 
 // "5m ago" grows old.
 setInterval(() => {

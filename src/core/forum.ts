@@ -68,8 +68,8 @@ const ownLikes = (sb: Client, me: string | null) =>
     : Promise.resolve({ data: [] as { thread_id: string }[], error: null })
 
 /**
- * The newest posts with all that their cards show, so that a slow line has something to read while
- * the rest of the forum travels.
+ * The newest posts with their authors and likes, so that a slow line has something to read while the rest of the
+ * forum travels. Comments come with the rest: under a lively post they weigh more than everything else together.
  */
 async function firstLook(sb: Client): Promise<void> {
   const newest = sb.from('threads').select('*').order('created_at', { ascending: false }).order('id')
@@ -82,24 +82,21 @@ async function firstLook(sb: Client): Promise<void> {
   const threads = [...rows.values()].map(toThread).sort(newestFirst)
   const ids = threads.map((thread) => thread.id)
   const me = uid()
-  const [replies, counts, mine] = await Promise.all([
-    sb.from('replies').select('*').in('thread_id', ids).order('created_at').order('id').limit(200),
+  const shown = new Set([me, ...threads.map((one) => one.authorId)])
+  const [people, counts, mine] = await Promise.all([
+    sb
+      .from('profiles')
+      .select('*')
+      .in(
+        'id',
+        [...shown].filter((id) => id !== null),
+      ),
     sb.rpc('tav_like_counts', { p_posts: ids }),
     me ? sb.from('likes').select('thread_id').eq('user_id', me).in('thread_id', ids) : null,
   ])
-  const authors = new Set([
-    ...threads.map((one) => one.authorId),
-    ...(replies.data ?? []).map((row) => row.author_id),
-  ])
-  if (me) authors.add(me)
-  const people = await sb
-    .from('profiles')
-    .select('*')
-    .in('id', [...authors].filter(Boolean))
   if (state.status !== 'loading' || people.error) return
 
   state.threads = threads
-  state.replies = (replies.data ?? []).map(toReply)
   state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
   state.likeCounts = new Map(Object.entries((counts.data ?? {}) as Record<string, number>))
   state.myLikes = new Set((mine?.data ?? []).map((row) => row.thread_id))

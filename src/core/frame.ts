@@ -21,7 +21,17 @@ export function render(): void {
   }
   drawAdverts()
   showEmptyPlace()
+  if (state.status !== 'loading') seen()
 }
+
+let seen: () => void
+/** Resolves when the member sees something to read, or a reason why not. A page in the background paints nothing. */
+export const firstSight = new Promise<void>((done) => {
+  seen = () => {
+    requestAnimationFrame(() => setTimeout(done))
+    setTimeout(done, 1000)
+  }
+})
 
 const RENDERERS = [
   'renderList',

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { firstSight } from '../core/frame'
 import { parts } from '../core/parts'
 import { nameOf, person, uid } from '../core/people'
 import { dailyLockCard, dailyLocked, isRegistered } from '../core/rights'
@@ -49,11 +50,18 @@ function latest() {
       ? nothing
       : html`<p class="card">No posts yet. Be the first to share something!</p>`
   }${repeat(
-    items,
+    items.slice(0, drawn),
     (item) => item.key,
     (item) => feedPost(item.post, item.repost),
   )}`
 }
+
+// A slow phone paints the first screen of posts before it lays out the others.
+let drawn = 3
+void firstSight.then(() => {
+  drawn = Number.POSITIVE_INFINITY
+  renderBento()
+})
 
 /** Sorted anew only when posts or reposts changed, or a minute has passed in which one may have grown too old. */
 function latestItems() {

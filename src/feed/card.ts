@@ -4,6 +4,7 @@ import { isMine, likeCount, nameOf, photoUrl, repliesTo, uid } from '../core/peo
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
 import { isVideo } from '../lib/media'
+import { figure } from '../lib/text'
 import { ms, when } from '../lib/time'
 import { icon } from '../ui/icon'
 import { commentSection } from './comments'
@@ -123,8 +124,7 @@ export const feedTools = (post: Thread) => html`
     ]}</div>
   </details>`
 
-export const counted = (label: string, count: number) =>
-  count ? `${label} · ${count.toLocaleString()}` : label
+export const counted = (label: string, count: number) => (count ? `${label} · ${figure(count)}` : label)
 
 function actions(post: Thread, scope: string) {
   const liked = state.myLikes.has(post.id)

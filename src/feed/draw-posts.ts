@@ -30,9 +30,11 @@ export function drawPosts(container: HTMLElement, template: unknown): void {
 const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
   scrollHeight - scrollTop - clientHeight < 35
 
+const ANCHORS = CSS.supports('overflow-anchor', 'auto')
+
 /** The post that must stay where it is. Most browsers see to that themselves. */
 function anchor(container: HTMLElement): Element | null {
-  if (CSS.supports('overflow-anchor', 'auto') || scrollY < 200) return null
+  if (ANCHORS || scrollY < 200) return null
   const post = document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[data-feed-post]')
   return post && container.contains(post) ? post : null
 }

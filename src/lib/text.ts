@@ -29,6 +29,9 @@ export const fold = (text: string) =>
 export const clip = (text: string, length: number) =>
   text.length > length ? `${text.slice(0, length).trimEnd()}…` : text
 
+const grouped = new Intl.NumberFormat()
+/** A number with its digits grouped as the reader is used to. */
+export const figure = (n: number) => grouped.format(n)
+
 /** "1 comment", "2 comments". */
-export const count = (n: number, one: string, many = `${one}s`) =>
-  `${n.toLocaleString()} ${n === 1 ? one : many}`
+export const count = (n: number, one: string, many = `${one}s`) => `${figure(n)} ${n === 1 ? one : many}`

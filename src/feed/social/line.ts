@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { isMine, uid } from '../../core/people'
 import type { Thread } from '../../core/state'
+import { figure } from '../../lib/text'
 import { followersTold, followStatus, social } from './record'
 
 const FOLLOW = {
@@ -17,7 +18,7 @@ export function socialLine(post: Thread) {
 
 const ownViews = (postId: string) => html`
   <span title="Unique signed-in members who viewed this post. Your own views are excluded."
-    >${social.views ? (social.views.get(postId) ?? 0).toLocaleString() : '…'} member views · only you</span
+    >${social.views ? figure(social.views.get(postId) ?? 0) : '…'} member views · only you</span
   >`
 
 function following(post: Thread) {
@@ -30,5 +31,5 @@ function following(post: Thread) {
           >${label}</button
         >`
       : nothing
-  }${total ? html`<span>${total.toLocaleString()} followers</span>` : nothing}`
+  }${total ? html`<span>${figure(total)} followers</span>` : nothing}`
 }
