@@ -1,5 +1,5 @@
 import { settle } from '../ui/settle'
-import { loadAll, readAgain } from './forum'
+import { dropHidden, loadAll, readAgain } from './forum'
 import { render, renderCats } from './frame'
 import { loadMe, loadMembers } from './me'
 import { parts } from './parts'
@@ -50,6 +50,7 @@ const readChanged = settle(() => {
   if (document.hidden) return
   const { threads, replies, profiles, likes } = changed
   void readAgain({ threads: [...threads], replies: [...replies], profiles: [...profiles], likes: [...likes] })
+  if (threads.size || replies.size) void dropHidden()
   for (const ids of Object.values(changed)) ids.clear()
 }, 300)
 

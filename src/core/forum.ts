@@ -181,3 +181,21 @@ export async function readAgain(changed: {
   if (threads || replies || people) render()
   else parts.refreshFeedInteractions?.()
 }
+
+/**
+ * Takes away the newest posts, and the open one, that the member may no longer read: the change feed does not tell
+ * of a row that has just been hidden from its listener.
+ */
+export async function dropHidden(): Promise<void> {
+  const ids = new Set(state.threads.slice(0, 40).map((thread) => thread.id))
+  if (state.open) ids.add(state.open)
+  if (!state.sb || !ids.size) return
+  const { data } = await state.sb
+    .from('threads')
+    .select('id')
+    .in('id', [...ids])
+  const left = new Set(data?.map((row) => row.id))
+  if (!data || left.size === ids.size) return
+  state.threads = state.threads.filter((thread) => !ids.has(thread.id) || left.has(thread.id))
+  render()
+}

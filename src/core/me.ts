@@ -62,6 +62,16 @@ export async function loadMe(): Promise<void> {
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
   state.meLoaded = true
+  awaitEndOfSuspension()
+}
+
+let ending: ReturnType<typeof setTimeout> | undefined
+/** A suspension that runs out ends on the open page too. */
+function awaitEndOfSuspension(): void {
+  clearTimeout(ending)
+  const left = (state.ban?.until ?? Number.POSITIVE_INFINITY) - Date.now()
+  // Timers hold 24 days at most; who is suspended for longer will have opened the page anew.
+  if (left < 2 ** 31) ending = setTimeout(() => void loadMe().then(() => parts.renderNotice?.()), left + 1000)
 }
 
 /** The member's staff access; an empty record for everybody else, and when it cannot be read. */

@@ -40,6 +40,7 @@ const MENU: Item[] = [
   { action: 'privacy', label: 'Privacy & Community Rules' },
   { action: 'games', label: 'Games', cat: 'events', shown: member },
   { action: 'search', label: 'Search', shown: member },
+  { action: 'me', label: 'Me', shown: member },
   { action: 'feedback', label: 'Feedback', shown: member },
   { action: 'sign-out', label: 'Sign out', shown: member },
 ]
