@@ -88,7 +88,7 @@ export async function loadMembers(): Promise<void> {
   const me = uid()
   const [members, mutes, admins, bans, roles] = await Promise.all([
     sb.from('members').select('*'),
-    untyped(sb).from('chat_mutes').select('user_id, until'),
+    parts.setChatMutes ? untyped(sb).from('chat_mutes').select('user_id, until') : null,
     sb.from('admins').select('user_id'),
     sb.from('bans').select('user_id, until, reason'),
     sb.from('staff_roles').select('user_id, role'),
@@ -119,6 +119,6 @@ export async function loadMembers(): Promise<void> {
     allRoles.set(user_id, (allRoles.get(user_id) ?? new Set()).add(role))
   }
   state.allRoles = allRoles
-  const running = (mutes.data ?? []).map((row) => [row.user_id, ms(row.until)] as const)
+  const running = (mutes?.data ?? []).map((row) => [row.user_id, ms(row.until)] as const)
   parts.setChatMutes?.(new Map(running.filter(([, until]) => until > Date.now())))
 }
