@@ -88,6 +88,7 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
       const session = JSON.stringify(await member.signIn())
       await page.addInitScript(
         ([session, member]) => {
+          if (window !== window.top) return
           // Once: later loads of the page keep what the member did, such as signing out.
           if (localStorage.getItem('signed-in-by-test') === member) return
           localStorage.setItem('signed-in-by-test', member!)
