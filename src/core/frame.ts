@@ -27,10 +27,7 @@ export function render(): void {
 let seen: () => void
 /** Resolves when the member sees something to read, or a reason why not. A page in the background paints nothing. */
 export const firstSight = new Promise<void>((done) => {
-  seen = () => {
-    requestAnimationFrame(() => setTimeout(done))
-    setTimeout(done, 1000)
-  }
+  seen = () => (document.hidden ? done() : requestAnimationFrame(() => setTimeout(done)))
 })
 
 const RENDERERS = [
