@@ -98,7 +98,7 @@ const choices = () =>
 
 const fetchFailed = () => html`
   <div class="fail">
-    <p>${GAMES[failed]!.label} could not be loaded. Check your internet and try again.</p>
+    <p>${GAMES[failed]!.label} could not be loaded. Check your connection and try again.</p>
     <button class="btn" type="button" data-game=${failed}>Try again</button>
   </div>`
 

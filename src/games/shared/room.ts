@@ -26,6 +26,10 @@ interface Wiring<Room> {
 }
 
 const EVERY = 3000
+const NO_ANSWER = 'Check your connection and try again.'
+
+/** A request that hangs must not hold the table for ever. Sent again, it cannot act twice: it carries the version. */
+const patience = () => new Promise<never>((_, giveUp) => setTimeout(giveUp, 20_000))
 
 /**
  * A member's place at an online table. The database holds the game and decides every turn; this only asks, keeps
@@ -146,18 +150,21 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
 
   async function ask(action: string, code: string, data: object): Promise<Answer<Room>> {
     try {
-      const { data: reply, error } = await window.TavroCommunity.client!.rpc(wiring.remote, {
+      const request = window.TavroCommunity.client!.rpc(wiring.remote, {
         p_action: action,
         p_code: code,
         p_data: data as never,
       })
-      if (error) return { error: /function/i.test(error.message) ? wiring.notReady : error.message }
+      const { data: reply, error } = await Promise.race([request, patience()])
+      if (error && /function/i.test(error.message)) return { error: wiring.notReady }
+      // Only the backend's own failures have a code; the browser's words for a broken line help nobody.
+      if (error) return { error: error.code ? error.message : NO_ANSWER }
       const answer = reply as unknown as Room & { notice?: string; error?: string }
       if (answer?.error) return { error: answer.error }
       if (answer?.notice) return { notice: answer.notice }
       return answer?.code ? { room: answer } : { error: wiring.notReady }
     } catch {
-      return { error: 'No connection. Check your internet and try again.' }
+      return { error: NO_ANSWER }
     }
   }
 
