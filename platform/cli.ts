@@ -1,4 +1,4 @@
-import { relative, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { startTown, type Town } from './index.ts'
 import { MigrationError, startAfresh } from './migrations.ts'
 import { buildSite } from './site.ts'
@@ -45,7 +45,7 @@ async function greet(town: Town) {
     `The town is open:    ${town.siteUrl}`,
     signIn && `Sign in as any of these:\n${signIn}`,
     `Sign-in e-mails and the digits of the authenticator apps are at  ${town.backendUrl}/outbox`,
-    `Ctrl+C closes the town. ${dataDir === 'memory' ? 'It keeps nothing.' : `Its data stay in ${relative('.', dataDir)}.`}`,
+    `Ctrl+C closes the town. ${dataDir === 'memory' ? 'It keeps nothing.' : `Its data stay in ${dataDir}.`}`,
   ]
   console.log(`\n${lines.filter(Boolean).join('\n\n')}\n`)
 }

@@ -67,15 +67,26 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
   const project = resolve(options.project ?? join(import.meta.dirname, '../supabase'))
   const dataDir = options.dataDir ?? 'memory'
   const closing: (() => unknown)[] = []
+  // The last to come is the first to go: no request may find the database closed.
   const close = async () => {
     for (const step of closing.splice(0).reverse()) await step()
   }
 
   try {
+    // The ports come first, so that a taken one is told before the database is touched.
     const backend = await openPort(options.backendPort ?? 0, 'BACKEND_PORT')
     closing.push(backend.close)
     const site = await openPort(options.port ?? 0, 'PORT')
     closing.push(site.close)
+
+    const { databaseUrl } = options
+    const template = dataDir === 'memory' && !databaseUrl ? await templateFor(project) : undefined
+    const database = await openDatabase({
+      dataDir,
+      databaseUrl,
+      template: template ? await readTemplate(template) : undefined,
+    })
+    closing.unshift(() => database.close())
 
     const jwtSecret = options.jwtSecret ?? (await keptSecret(dataDir))
     const visitorRole = options.visitorRole ?? 'anon'
@@ -91,15 +102,6 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       maxRows: options.maxRows ?? readConfig(project).api?.max_rows ?? 1000,
       rateLimits: options.rateLimits ?? true,
     }
-
-    const { databaseUrl } = options
-    const template = dataDir === 'memory' && !databaseUrl ? await templateFor(project) : undefined
-    const database = await openDatabase({
-      dataDir,
-      databaseUrl,
-      template: template ? await readTemplate(template) : undefined,
-    })
-    closing.push(() => database.close())
     const migrated = await applyMigrations(database, project)
     if (template && migrated.length) await keepTemplate(template, database)
     const seeded = options.demo ? await applyMigrations(database, project, { seed: true }) : []
@@ -157,11 +159,12 @@ async function openPort(port: number, variable: string) {
     })
     server.listen(port, '127.0.0.1', done)
   })
-  const close = () =>
-    new Promise((done) => {
-      server.close(done)
-      server.closeAllConnections()
-    })
+  /** Requests under way may end; whatever still hangs on after a second may not. */
+  const close = async () => {
+    const impatience = setTimeout(() => server.closeAllConnections(), 1000)
+    await new Promise((done) => server.close(done))
+    clearTimeout(impatience)
+  }
   return {
     server: server as Server,
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
