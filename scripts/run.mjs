@@ -41,7 +41,7 @@ function packagesReady() {
 function install() {
   console.log('Installing the packages that are missing …')
   const how = existsSync('node_modules') ? 'install' : 'ci'
-  const { status } = spawnSync('npm', [how, '--no-audit', '--no-fund'], {
+  const { status } = spawnSync('npm', [how, '--no-audit', '--no-fund', '--loglevel=error'], {
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: process.platform === 'win32',
   })
