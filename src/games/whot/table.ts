@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { byId, draw } from '../../ui/draw'
+import { byId } from '../../ui/draw'
+import { keyboardPlace } from '../shared/section'
 import { cards, faceUp, handCard, shapeChooser, shapeName } from './card'
 import { type Card, SHAPES, type Shape, type WaitingPick } from './rules'
 import { soundBtn } from './sounds'
@@ -119,26 +120,13 @@ export const hand = (title: string, hint: string, held: Card[], isPlayable: (car
     </div>
   </div>`
 
-/** Where the keyboard stood before its control went away. */
-let lastUsed: Element | null = null
-
 const NEXT =
   '.wh-banner, .wh-shapes button:enabled, .wh-cards :enabled, .wh-market:enabled, .wh-status [role="status"]'
 
-/**
- * Draws the section and keeps whoever plays by keyboard at the table: a played card is gone and a waiting table
- * has nothing to press, so the focus goes on to the next thing that can be done.
- */
+let drawTable: ReturnType<typeof keyboardPlace> | undefined
+
+/** Draws the section. A played card is gone and a waiting table has nothing to press, so the focus moves on. */
 export function drawSection(place: HTMLElement, template: unknown) {
-  const now = document.activeElement
-  if (place.contains(now)) {
-    if (!now!.matches('[role="status"]')) lastUsed = now
-  } else if (now !== document.body) lastUsed = null
-  draw(place, template)
-
-  if (!lastUsed || place.hidden || document.querySelector('dialog[open]')) return
-  const next = isUsable(lastUsed) ? lastUsed : place.querySelector(NEXT)
-  if (next instanceof HTMLElement && next !== document.activeElement) next.focus({ preventScroll: true })
+  drawTable ??= keyboardPlace(place, NEXT)
+  drawTable(template)
 }
-
-const isUsable = (control: Element) => control.isConnected && !control.matches(':disabled')

@@ -6,6 +6,7 @@ import { poll } from '../../ui/poll'
 import { savedGame } from '../../ui/saved-game'
 import { keep, recall } from '../../ui/storage'
 import { mayPlayOnline, TavroGameAccess } from '../shared/access'
+import { onShown } from '../shared/section'
 import { faceUp, handCard } from './card'
 import { cfgBtn, cfgPanel, cfgSummary, getCfg, pressedHouseRules } from './house-rules'
 import { rules } from './how-to-play'
@@ -194,10 +195,10 @@ let watched: HTMLElement | null = null
 function watch(place: HTMLElement) {
   if (watched === place) return
   watched = place
-  new MutationObserver(() => {
+  onShown(place, (shown) => {
     planComputer()
-    if (!place.hidden) TavroWhotOnline.look()
-  }).observe(place, { attributes: true, attributeFilter: ['hidden'] })
+    if (shown) TavroWhotOnline.look()
+  })
 }
 
 document.addEventListener('visibilitychange', planComputer)
