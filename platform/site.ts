@@ -102,7 +102,8 @@ export function securityHeaders(backendUrl: string, page: 'built' | 'unbuilt' = 
     'style-src-elem': page === 'built' ? "'self'" : "'self' 'unsafe-inline'",
     'style-src-attr': "'unsafe-inline'",
     'img-src': `'self' data: blob: ${backendUrl} https://i.ytimg.com`,
-    'media-src': `'self' data: blob: ${backendUrl}`,
+    // Members link to clips on any site.
+    'media-src': `'self' data: blob: ${backendUrl} https:`,
     'font-src': "'self'",
     'connect-src': `'self' data: blob: ${backendUrl} ${socket}`,
     'frame-src': `https://www.youtube-nocookie.com ${captcha}`,
@@ -165,7 +166,7 @@ function load(folder: string): Map<string, SiteFile> {
           bytes,
           packed: { br: read(`${path}.br`), gzip: read(`${path}.gz`) },
           type: types[extname(path)] ?? 'application/octet-stream',
-          etag: `"${createHash('sha256').update(bytes).digest('base64url').slice(0, 20)}"`,
+          etag: `W/"${createHash('sha256').update(bytes).digest('base64url').slice(0, 20)}"`,
         }
         return [`/${relative(folder, path).split(sep).join('/')}`, file]
       }),
