@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 
 export const howToPlay = html`
-  <details class="card ayo-rules" id="ayoRules">
+  <details class="card gh-rules" id="ayoRules">
     <summary>Rules &amp; local variations</summary>
     <div class="stack">
       <p>

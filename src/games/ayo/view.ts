@@ -37,7 +37,7 @@ export const screen = (now: AyoScreen) => html`
   </div>`
 
 const title = html`
-  <header class="ayo-title">
+  <header class="gh-title">
     <div>
       <p class="kicker">TAVRO PLAY · MADE FOR ARKELO</p>
       <h2>Ayò Ọlọ́pọ́n</h2>
@@ -66,7 +66,7 @@ const choice = (id: string, label: string, options: Record<string, string>, chos
   </div>`
 
 const tools = ({ state, sound }: AyoScreen) => html`
-  <div class="ayo-tools">
+  <div class="gh-tools">
     <button class="btn ${state && !state.ended ? '' : 'primary'}" type="button" data-ayo="start">
       ${state ? 'New game' : 'Start game'}
     </button>

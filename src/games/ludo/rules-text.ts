@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 
 export const rules = html`
-  <details class="card tl-rules">
+  <details class="card gh-rules">
     <summary>Ludo rules &amp; online play</summary>
     <ol>
       <li>

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 
 export const howToPlay = html`
-  <ol class="arsm-list">
+  <ol class="gh-list">
     <li>
       Swap two neighbouring sweets to bring three or more of a colour into a line. A swap that makes no match is taken
       back and costs no move.

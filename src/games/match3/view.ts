@@ -38,7 +38,7 @@ const page = (now: SweetScreen) => html`
       <p class="soft">${instruction(now)}</p>
     </div>
     ${result(now)}
-    <details class="card arsm-rules" id="arsmRules">
+    <details class="card gh-rules" id="arsmRules">
       <summary>Rules &amp; special combinations</summary>
       ${howToPlay}
     </details>
@@ -57,7 +57,7 @@ const playView = (now: SweetScreen) => html`
 const stopOf = ({ level, stop }: SweetScreen) => places[(level?.level ?? stop) - 1]!
 
 const title = html`
-  <header class="arsm-title">
+  <header class="gh-title">
     <div>
       <p class="kicker">TAVRO PLAY · A TASTE OF HOME</p>
       <h2>Arkelo Rovor Ozadu</h2>

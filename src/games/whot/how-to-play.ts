@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 
 /** The rules in the members' own words, folded away under the table. */
 const block = (title: string, rules: string[], closing?: string) => html`
-  <details class="card wh-help">
+  <details class="card gh-rules">
     <summary>${title}</summary>
     <ol>
       ${rules.map((rule) => html`<li>${rule}</li>`)}

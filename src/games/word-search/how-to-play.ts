@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 
 export const howToPlay = (size: number) => html`
-  <details class="card arw-rules">
+  <details class="card gh-rules">
     <summary>How to play &amp; rules</summary>
     <ol>
       <li>

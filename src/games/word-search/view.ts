@@ -19,7 +19,7 @@ export interface WordScreen {
 
 export const screen = (now: WordScreen) => html`
   <div class="stack arw">
-    <header class="arw-title">
+    <header class="gh-title">
       <div>
         <p class="kicker">TAVRO PLAY · WORD SEARCH</p>
         <h2>Words from home</h2>
@@ -36,7 +36,7 @@ const clock = ({ elapsed }: WordRound) =>
   `${Math.floor(elapsed / 60)}:${String(Math.floor(elapsed % 60)).padStart(2, '0')}`
 
 const tools = ({ round }: WordScreen) => html`
-  <div class="arw-tools">
+  <div class="gh-tools">
     <button class="btn ${isSolved(round) ? 'primary' : ''}" type="button" data-arw="new">New puzzle</button>
     <button class="btn" type="button" data-arw="hint" ?disabled=${!round.hints || isSolved(round)}>
       Hint (${round.hints})
