@@ -63,8 +63,8 @@ export interface Parts {
   shareOpenPost(anchor: HTMLElement): void
   openLightbox(path: string, control: HTMLElement): void
   closeLightbox(): void
-  /** "Your follows", at the end of the member's own account page. It keeps itself up to date. */
-  followsBox(): unknown
+  /** "Your follows", into `yourFollows` at the end of the member's own account page. */
+  renderFollows(): void
   openComposer(): void
   /** Hides the composer and stops a story being filmed; text, photos and the clip stay. */
   hideComposer(): void

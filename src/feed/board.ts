@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { loadAll } from '../core/forum'
 import { firstSight } from '../core/frame'
 import { parts } from '../core/parts'
 import { nameOf, person, uid } from '../core/people'
@@ -37,11 +38,14 @@ const home = () => html`
       <h2>Latest posts</h2>
       <button class="btn plain" type="button" data-action="posts">See all</button>
     </div>
-    ${state.status === 'ready' || state.threads.length ? latest() : loading}
+    ${state.status === 'ready' || state.threads.length ? latest() : state.status === 'error' ? failed : loading}
   </section>
   <div class="bento-sponsor">${parts.sponsorCard?.() ?? nothing}</div>`
 
 const loading = html`<p class="card loading">Loading posts…</p>`
+const failed = html`<div class="fail" role="alert">
+  <span>The posts could not load.</span><button class="btn" type="button" @click=${loadAll}>Try again</button>
+</div>`
 
 function latest() {
   const { items, withheld } = latestItems()

@@ -31,6 +31,19 @@ export function refreshFeedInteractions(): void {
 const later = () => import('./later')
 bringLater(later, 'openLightbox', 'closeLightbox', 'shareOpenPost', 'likeOpenPost')
 
+/** What `later.ts` does on the cards. A tap that comes before it is carried out when it has arrived. */
+const DONE_LATER =
+  '[data-social-follow], [data-social-repost], [data-social-download], [data-member-profile], [data-emoji-for], img[src*="#m="]'
+
+function keepTap(event: MouseEvent): void {
+  const control = (event.target as Element).closest<HTMLElement>(DONE_LATER)
+  if (!control || window.TavroSocial) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  void later().then(() => control.click())
+}
+addEventListener('click', keepTap, true)
+
 // ---- Taps on the cards
 
 type Tap = (value: string, control: HTMLElement) => unknown
@@ -112,6 +125,8 @@ function useTool(tool: string, control: HTMLElement): void {
     openPost(post.id)
     state.confirm = { type: 'thread', id: post.id }
     parts.renderThread?.()
+    // The question stands below the post's pictures; the safe answer brings it into sight.
+    document.querySelector<HTMLElement>('#threadView [data-action="cancel-confirm"]')?.focus()
   }
   if (tool === 'report') report(post.id)
 }

@@ -320,6 +320,18 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await expect.poll(playing).toEqual([true, false])
 })
 
+test('videos that a text links to play on the post page', async ({ town, page }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
+  const post = await publish(town, ada, { title: 'Two films', body })
+  await page.goto(`/#post-${post}`)
+  await expect(page.locator('iframe[title="Daily Update video"]')).toHaveCount(1)
+  const film = page.locator('video[aria-label="Daily Update video"]')
+  await expect
+    .poll(() => film.evaluate((video: HTMLVideoElement) => video.currentSrc))
+    .toBe('https://films.example/rain.mp4')
+})
+
 test('a moderator whose right has ended pins nothing', async ({ town, memberPage }) => {
   const moderator = await town.member({ moderator: true })
   await publish(town, await town.member(), { title: 'Meeting on Saturday' })

@@ -65,6 +65,7 @@ export async function openRegister({ required = false } = {}): Promise<void> {
   paint()
   show('registerPanel', true)
   parts.renderRegPrizes?.()
+  parts.renderFollows?.()
   parts.renderNotice?.()
   scrollTo({ top: 0 })
   byId('reg-first')?.focus({ preventScroll: true })
@@ -194,7 +195,7 @@ function paint(): void {
         </form>
         ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
         <div id="regPrizes"></div>
-        ${registered ? (parts.followsBox?.() ?? nothing) : nothing}
+        <div id="yourFollows"></div>
       </div>`,
   )
   showPhoto(registered, isMinor(details))

@@ -1,19 +1,14 @@
 import { html, nothing } from 'lit-html'
 import { nameOf, uid } from '../../core/people'
+import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { isMuted } from './celebration'
 import { type Follow, social } from './record'
 
-/** The box of the member's own account page. It draws itself, also when a request comes in while it is open. */
-export function followsBox() {
-  queueMicrotask(drawFollows)
-  return box
-}
-const box = html`<div id="yourFollows"></div>`
-
-export function drawFollows(): void {
-  draw('yourFollows', uid() ? content() : nothing)
+/** The box at the end of the member's own account page, with the requests that wait for an answer. */
+export function renderFollows(): void {
+  draw('yourFollows', isRegistered() ? content() : nothing)
 }
 
 function content() {

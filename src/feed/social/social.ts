@@ -6,7 +6,7 @@ import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { afterDrawing } from '../draw-posts'
 import { celebrate, setMuted, unlockSound } from './celebration'
-import { drawFollows, followsBox } from './follows-box'
+import { renderFollows } from './follows-box'
 import { askForNewcomers, followNews, refresh } from './news'
 import { watchPostButton } from './post-button'
 import { followers, followStatus } from './record'
@@ -80,7 +80,7 @@ function followChosen(): void {
 
 function mute(on: boolean): void {
   setMuted(on)
-  drawFollows()
+  renderFollows()
 }
 
 document.addEventListener('click', ({ target }) => {
@@ -107,10 +107,11 @@ addEventListener('tavro-auth-changed', () => {
   void refresh(true)
 })
 window.addEventListener('tavro-media-posted', ({ detail }) => celebrate(detail.gender))
-addEventListener('tavro-social-news', drawFollows)
+addEventListener('tavro-social-news', renderFollows)
 
-Object.assign(parts, { followsBox })
+Object.assign(parts, { renderFollows })
 afterDrawing.push(watchPosts, askForNewcomers)
 expose('TavroSocial', TavroSocial)
 watchPostButton()
+renderFollows()
 followNews()
