@@ -5,6 +5,7 @@ import { SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'
 import { poll } from '../../ui/poll'
 import { settle } from '../../ui/settle'
+import { afterDrawing } from '../draw-posts'
 import { type Follow, social, wanted } from './record'
 
 interface News {
@@ -73,7 +74,12 @@ export function askForNewcomers(): void {
   if ([...wanted].some((id) => !social.followers.has(id))) askSoon()
 }
 
+const postsShow = () => state.view === 'thread' || (state.view === 'list' && state.cat !== 'events')
+const refreshPosts = () => (postsShow() ? refresh() : undefined)
+
+/** Asks again and again while posts are on show, and at once when the member comes back to them. */
 export function followNews(): void {
-  poll(() => refresh(), EVERY)
+  poll(refreshPosts, EVERY)
+  afterDrawing.push(refreshPosts, askForNewcomers)
   void refresh(true)
 }

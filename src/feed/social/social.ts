@@ -7,7 +7,7 @@ import { toast } from '../../ui/toast'
 import { afterDrawing } from '../draw-posts'
 import { celebrate, setMuted, unlockSound } from './celebration'
 import { renderFollows } from './follows-box'
-import { askForNewcomers, followNews, refresh } from './news'
+import { followNews, refresh } from './news'
 import { watchPostButton } from './post-button'
 import { followers, followStatus } from './record'
 import { openSheet, useSheet } from './sheet'
@@ -110,7 +110,7 @@ window.addEventListener('tavro-media-posted', ({ detail }) => celebrate(detail.g
 addEventListener('tavro-social-news', renderFollows)
 
 Object.assign(parts, { renderFollows })
-afterDrawing.push(watchPosts, askForNewcomers)
+afterDrawing.push(watchPosts)
 expose('TavroSocial', TavroSocial)
 watchPostButton()
 renderFollows()
