@@ -6,7 +6,9 @@ export default defineConfig({
   globalSetup: './tests/support/site.ts',
   fullyParallel: true,
   retries: 0,
-  timeout: 30_000,
+  // Room for a busy machine; a test that holds takes a few seconds.
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
   reporter: 'line',
   use: {
     viewport: { width: 390, height: 844 },

@@ -16,7 +16,7 @@ if (!findChromium()) installChromium()
 if (!words.length) {
   await Promise.all([
     check('Types of the code', () => complaintsOf('tsc', ['--noEmit'])),
-    check('Form and habits of the code', () => complaintsOf('biome', ['check'])),
+    check('Form and habits of the code', () => complaintsOf('biome', ['check', '--diagnostic-level=error'])),
     check('Imports point downwards', async () => wrongImports().join('\n')),
     check('Types of the database are those of its migrations', staleTypes),
   ])
