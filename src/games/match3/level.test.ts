@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { seeded } from '../../lib/random'
 import { glassOf, goalOf, type Level, layersLeft, movesOf, shuffle, start, swap, valid } from './level'
+import { reopened } from './saved'
 import { adjacent, type Board, findMove, matches, type Special, type Sweet } from './sweets'
 
 const SPECIALS: Record<string, Special> = { '-': 'row', '|': 'col', '*': 'wrap' }
@@ -189,4 +190,19 @@ test('a saved level is taken only when it can be played on', () => {
     { ...level, board: boardOf({ 0: '000' }) },
   ]
   for (const saved of damaged) expect(valid(saved)).toBe(false)
+})
+
+test.each([
+  ['as it was left', start(3, 1), 5, { level: 3, highest: 5 }],
+  ['without a level beyond the open stops', start(6, 1), 5, { level: undefined, highest: 5 }],
+  ['from the first stop when the last one is unreadable', start(1, 1), 'many', { level: 1, highest: 1 }],
+  [
+    'with the stop that a win has opened',
+    { ...start(2, 1), phase: 'won', score: 4200 },
+    2,
+    { level: 2, highest: 3 },
+  ],
+])('a journey goes on %s', (_, state, highest, expected) => {
+  const journey = reopened({ state, highest })
+  expect({ level: journey.state?.level, highest: journey.highest }).toEqual(expected)
 })
