@@ -75,12 +75,20 @@ document.addEventListener('click', (event) => {
   }
 })
 
-// A click that opens another tab leaves this one as it is.
+// Back from a post, the member goes on where the reading stopped. The window hears of the tap last, when the list is there.
+let leftAt = 0
+addEventListener('click', ({ target }) => {
+  if ((target as Element).closest('#threadView [data-action="back"]')) scrollTo({ top: leftAt })
+})
 document.addEventListener(
   'click',
   (event) => {
+    const post = (event.target as Element).closest('[data-open]')
+    if (!post) return
+    if (state.view === 'list') leftAt = scrollY
+    // A click that opens another tab leaves this one as it is.
     const elsewhere = event.ctrlKey || event.metaKey || event.shiftKey
-    if (elsewhere && (event.target as Element).closest('a[data-open]')) event.stopImmediatePropagation()
+    if (elsewhere && post.matches('a')) event.stopImmediatePropagation()
   },
   true,
 )

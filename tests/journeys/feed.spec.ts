@@ -320,6 +320,22 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await expect.poll(playing).toEqual([true, false])
 })
 
+test('back from a post, the member is where the reading stopped', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  for (let i = 0; i < 12; i++)
+    await publish(town, ada, { title: `Letter ${i}`, body: 'Line by line.\n'.repeat(6) })
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  const letter = card(page, 'Letter 3').getByRole('link', { name: 'Letter 3' })
+  await letter.scrollIntoViewIfNeeded()
+  const before = await letter.boundingBox()
+  await letter.click()
+  await expect(page.getByRole('heading', { name: 'Letter 3' })).toBeInViewport()
+  await page.getByRole('button', { name: '← All posts' }).click()
+  await expect(letter).toBeInViewport()
+  expect(Math.abs((await letter.boundingBox())!.y - before!.y)).toBeLessThan(3)
+})
+
 test('videos that a text links to play on the post page', async ({ town, page }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
