@@ -64,8 +64,8 @@ export async function livingSite(server: Server, backend: Backend) {
   return { listener, close: () => vite.close() }
 }
 
-/** Builds the page unless the folder already holds it as the sources are now. */
-export async function buildSite(folder = join(root, 'dist')) {
+/** Builds the page unless the folder already holds it as the sources are now. Tests do without its compressed forms. */
+export async function buildSite(folder = join(root, 'dist'), { packed = true } = {}) {
   const built = join(folder, 'index.html')
   const sources = ['site', 'src', 'vite.config.ts', 'package-lock.json'].map((name) => join(root, name))
   if (existsSync(built) && sources.every((source) => lastChange(source) < statSync(built).mtimeMs))
@@ -83,7 +83,7 @@ export async function buildSite(folder = join(root, 'dist')) {
   // The build declares the whole process to be in production.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV
   else process.env.NODE_ENV = NODE_ENV
-  await Promise.all(filesIn(fresh).map(pack))
+  if (packed) await Promise.all(filesIn(fresh).map(pack))
   await rm(folder, { recursive: true, force: true })
   await rename(fresh, folder)
   return folder

@@ -6,6 +6,6 @@ import { buildSite } from '../../platform/site.ts'
 /** Builds the page once for all towns of a run. */
 export default async function prepare() {
   const folder = await mkdtemp(join(tmpdir(), 'town-'))
-  process.env.BUILT_SITE = await buildSite(join(folder, 'site'))
+  process.env.BUILT_SITE = await buildSite(join(folder, 'site'), { packed: false })
   return () => rm(folder, { recursive: true, force: true })
 }
