@@ -56,6 +56,12 @@ let chosen = ''
 let lastMember = memberId()
 let failed = ''
 
+/** A game whose code this town has not got says so instead of showing nothing. */
+const isMissing = (key: string) => {
+  const game = GAMES[key]
+  return Boolean(game && !game.load && !byId(game.section)?.childElementCount)
+}
+
 /** The games page inside the list view: six games, one of them on screen. */
 export const TavroGames = {
   /** Shows or leaves the games page. Leaving forgets the choice; each game keeps its own state. */
@@ -67,7 +73,7 @@ export const TavroGames = {
     show(byId('gamesWelcome'), visible && !chosen && TavroGameAccess.allowed())
     for (const [key, game] of Object.entries(GAMES)) show(byId(game.section), visible && key === chosen)
     draw(hub, choices())
-    draw('gamesNote', failed && fetchFailed())
+    draw('gamesNote', failed ? fetchFailed() : isMissing(chosen) ? beingSetUp : '')
     if (chosen === 'ludo') window.TavroLudo?.render()
   },
 }
@@ -100,6 +106,12 @@ const fetchFailed = () => html`
   <div class="fail">
     <p>${GAMES[failed]!.label} could not be loaded. Check your connection and try again.</p>
     <button class="btn" type="button" data-game=${failed}>Try again</button>
+  </div>`
+
+const beingSetUp = html`
+  <div class="empty">
+    <h2>Not quite ready</h2>
+    <p>This game is being set up. Please check back soon.</p>
   </div>`
 
 const frame = () => html`

@@ -1,4 +1,4 @@
-import { allPages } from '../core/backend'
+import { allPages, untyped } from '../core/backend'
 import { renderCats } from '../core/frame'
 import { parts } from '../core/parts'
 import { uid } from '../core/people'
@@ -49,7 +49,7 @@ async function readQueue(): Promise<boolean> {
     one.target_type === 'challenge_entry' ? [one.target_id] : [],
   )
   const entries = ids.length
-    ? await sb
+    ? await untyped(sb)
         .from('challenge_entries')
         .select('*')
         .in('id', [...new Set(ids)])

@@ -10,7 +10,7 @@ import { toast } from '../ui/toast'
 // What moderators change about a member. The buttons stand in the members register; they carry the member's id and,
 // where something is given or taken, `data-on`.
 
-const table = (name: 'profiles' | 'bans' | 'hosts' | 'staff_roles' | 'admins') => state.sb!.from(name)
+const backend = () => state.sb!
 
 const isGranted = (button: HTMLElement) => button.dataset.on === 'true'
 
@@ -21,7 +21,7 @@ async function redrawMembers(): Promise<void> {
 
 export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
-  const lifted = rowsChanged(await table('bans').delete().eq('user_id', id).select('user_id'))
+  const lifted = rowsChanged(await backend().from('bans').delete().eq('user_id', id).select('user_id'))
   if (!lifted) return toast('Could not lift the suspension.')
   await redrawMembers()
   toast(`${nameOf(id)}'s suspension has been lifted`)
@@ -31,7 +31,9 @@ export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
   const path = state.people.get(id)?.avatarPath
   if (!path || !confirm(`Remove ${nameOf(id)}'s profile photo? They can add a new one.`)) return
-  const removed = rowsChanged(await table('profiles').update({ avatar_path: null }).eq('id', id).select('id'))
+  const removed = rowsChanged(
+    await backend().from('profiles').update({ avatar_path: null }).eq('id', id).select('id'),
+  )
   if (!removed) return toast('That did not work. Please try again.')
   dropPhotos([path])
   await readAgain({ profiles: [id] })
@@ -41,7 +43,7 @@ export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
 export async function verify(button: HTMLElement): Promise<void> {
   const id = button.dataset.id!
   const verified = isGranted(button)
-  const changed = rowsChanged(await table('profiles').update({ verified }).eq('id', id).select('id'))
+  const changed = rowsChanged(await backend().from('profiles').update({ verified }).eq('id', id).select('id'))
   if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
   await readAgain({ profiles: [id] })
   toast(verified ? `${nameOf(id)} is now verified` : `Verification removed from ${nameOf(id)}`)
@@ -51,8 +53,8 @@ export async function appointHost(button: HTMLElement): Promise<void> {
   const id = button.dataset.id!
   const granted = isGranted(button)
   const result = await (granted
-    ? table('hosts').insert({ user_id: id }).select('user_id')
-    : table('hosts').delete().eq('user_id', id).select('user_id'))
+    ? backend().from('hosts').insert({ user_id: id }).select('user_id')
+    : backend().from('hosts').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
     return toast(granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.')
   }
@@ -71,8 +73,8 @@ export async function giveRole(button: HTMLElement): Promise<void> {
   const { id, role } = button.dataset as { id: string; role: string }
   const granted = isGranted(button)
   const result = await (granted
-    ? table('staff_roles').insert({ user_id: id, role }).select('user_id')
-    : table('staff_roles').delete().eq('user_id', id).eq('role', role).select('user_id'))
+    ? backend().from('staff_roles').insert({ user_id: id, role }).select('user_id')
+    : backend().from('staff_roles').delete().eq('user_id', id).eq('role', role).select('user_id'))
   if (!rowsChanged(result)) {
     if (!granted) return toast('Could not remove that role.')
     return toast(
@@ -93,8 +95,8 @@ export async function appointModerator(button: HTMLElement): Promise<void> {
   const id = button.dataset.id!
   const granted = isGranted(button)
   const result = await (granted
-    ? table('admins').insert({ user_id: id }).select('user_id')
-    : table('admins').delete().eq('user_id', id).select('user_id'))
+    ? backend().from('admins').insert({ user_id: id }).select('user_id')
+    : backend().from('admins').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
     return toast(`That did not work: ${result.error?.message ?? 'nothing was changed.'}`)
   }

@@ -5,7 +5,7 @@ import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { savedGame } from '../../ui/saved-game'
 import { keep, recall } from '../../ui/storage'
-import { mayPlayOnline, TavroGameAccess } from '../shared/access'
+import { mayPlayOnline, memberId, TavroGameAccess } from '../shared/access'
 import { onShown } from '../shared/section'
 import { faceUp, handCard } from './card'
 import { cfgBtn, cfgPanel, cfgSummary, getCfg, pressedHouseRules } from './house-rules'
@@ -62,7 +62,7 @@ const TavroWhotEngine = {
 }
 
 const BOTS = 'tavro-whot-bots'
-const save = savedGame<Round>(() => 'tavro-whot-v1', reopened)
+const save = savedGame<Round>(() => 'tavro-whot-v1', reopened, memberId)
 
 let round = save.load()
 let bots = botCount(recall(BOTS))
@@ -88,6 +88,14 @@ function render() {
   )
   planComputer()
 }
+
+// Another member finds their own round, not the cards of the last one.
+addEventListener('tavro-game-access', () => {
+  round = save.load()
+  chosen = result = null
+  asking = false
+  render()
+})
 
 const isPlayable = (card: Card, state: Rules | null) =>
   state?.turn === 0 && canPlay(state, card) && !(state === round && chosen !== null)

@@ -3,7 +3,7 @@ import { unforeseen } from '../../lib/random'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { savedGame } from '../../ui/saved-game'
-import { TavroGameAccess } from '../shared/access'
+import { memberId, TavroGameAccess } from '../shared/access'
 import { keyboardPlace } from '../shared/section'
 import { hint, isSolved, judge, makePuzzle, path, reopened, type WordRound } from './puzzle'
 import { screen, type WordScreen } from './view'
@@ -17,10 +17,11 @@ const drawTable = keyboardPlace(place, '[data-cell][tabindex="0"]')
 const phone = matchMedia('(max-width: 820px)')
 let size = phone.matches ? 10 : 12
 
-/** A round belongs to this browser, one for each size of grid. */
+/** This browser keeps one round for each size of grid, for the member who began it. */
 const save = savedGame(
   () => (size === 10 ? 'tavro-wordsearch-v1-10' : 'tavro-wordsearch-v1'),
   (saved) => reopened(saved, size),
+  memberId,
 )
 
 const untouched = { anchor: null, line: [], hinted: null, cursor: 0, asking: false }
@@ -178,6 +179,11 @@ setInterval(() => {
   if (now.round.elapsed % 5 === 0) save.store(now.round)
   render()
 }, 1000)
+
+addEventListener('tavro-game-access', () => {
+  if (TavroGameAccess.allowed())
+    putDown(restored(), 'Choose the first and last letter, or drag across a word.')
+})
 
 phone.addEventListener('change', () => {
   save.store(now.round)
