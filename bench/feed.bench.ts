@@ -3,14 +3,7 @@ import { startTown, type Town } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
 import { fillTown } from './big-town.ts'
-
-export interface Figure {
-  what: string
-  measured: number
-  unit: 'KB' | 'ms'
-  /** What the site promises. */
-  atMost: number
-}
+import type { Figure } from './run.ts'
 
 /** How fast the feed is for a visitor on a slow phone, and on a page that holds a big town's posts. */
 export async function measureFeed(): Promise<Figure[]> {
@@ -69,13 +62,7 @@ async function firstVisit(page: Page, url: string): Promise<Figure[]> {
       url: asked.get(requestId) ?? '',
     })
   })
-  await page.addInitScript(() => {
-    new MutationObserver((_, observer) => {
-      if (!document.querySelector('[data-feed-post]')) return
-      observer.disconnect()
-      requestAnimationFrame(() => setTimeout(() => Object.assign(window, { firstPostAt: Date.now() })))
-    }).observe(document, { subtree: true, childList: true })
-  })
+  await page.addInitScript({ content: lookForPost })
   await page.goto(url, { waitUntil: 'commit' })
   const shown = await page.waitForFunction(() => (window as { firstPostAt?: number }).firstPostAt)
   const at = (await shown.jsonValue())!
@@ -97,6 +84,15 @@ async function firstVisit(page: Page, url: string): Promise<Figure[]> {
     },
   ]
 }
+
+/** Looks before each frame. The message comes right after the frame that paints the first post. */
+const lookForPost = `
+  const { port1, port2 } = new MessageChannel()
+  port1.onmessage = () => { window.firstPostAt = Date.now() }
+  requestAnimationFrame(function look() {
+    if (document.querySelector('[data-feed-post]')) port2.postMessage(0)
+    else requestAnimationFrame(look)
+  })`
 
 const redrawTime = async (page: Page) =>
   middle(
@@ -139,9 +135,4 @@ async function busyFor(line: CDPSession, time: number): Promise<number> {
 async function busy(line: CDPSession): Promise<number> {
   const { metrics } = await line.send('Performance.getMetrics')
   return metrics.find((one) => one.name === 'TaskDuration')!.value * 1000
-}
-
-if (import.meta.url === `file://${process.argv[1]}`) {
-  console.table(await measureFeed())
-  process.exit()
 }

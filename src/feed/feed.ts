@@ -4,6 +4,8 @@ import { readAgain } from '../core/forum'
 import { bringLater, parts } from '../core/parts'
 import { canModerate, isRegistered } from '../core/rights'
 import { state } from '../core/state'
+import { MINUTE } from '../lib/time'
+import { poll } from '../ui/poll'
 import { toast } from '../ui/toast'
 import { renderBento } from './board'
 import { cancelReply, openComments, replyTo, sendComment, showEarlierComments } from './comments'
@@ -107,6 +109,8 @@ document.addEventListener('submit', (event) => {
 
 listenForClips()
 watchPhotosAndKeys()
+// "5m ago" grows old, and a page that was away has missed something.
+poll(refreshFeedInteractions, MINUTE)
 
 // ---- The menu of a card
 
