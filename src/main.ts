@@ -7,11 +7,19 @@ import { featuresLoaded, firstSight, render } from './core/frame'
 import { startMenu } from './core/menu'
 import { bringLater, parts } from './core/parts'
 import { measurePanelRoom } from './core/room'
-import { readAddress, start } from './core/start'
+import { begin, start } from './core/start'
 import { state } from './core/state'
 import { startCountdowns } from './core/ticker'
 import { guardVisitors } from './core/visitors'
 import { MINUTE } from './lib/time'
+
+// Panels that a tap may ask for before their code has come.
+const account = () => import('./core/account/account')
+bringLater(account, 'openSignIn', 'openRegister', 'openMfa')
+const composer = () => import('./feed/composer/composer')
+bringLater(composer, 'openComposer', 'fillDraft')
+const moderation = () => import('./moderation/moderation')
+bringLater(moderation, 'safetyAction')
 
 guardVisitors()
 listenForActions()
@@ -22,7 +30,7 @@ watchPanelFocus()
 measurePanelRoom()
 startCountdowns()
 
-readAddress()
+begin()
 render()
 start().catch((error) => {
   console.error('The page could not start.', error)
@@ -31,12 +39,6 @@ start().catch((error) => {
 })
 
 // Everything that the first sight of the home page does not need.
-const account = () => import('./core/account/account')
-bringLater(account, 'openSignIn', 'openRegister', 'openMfa', 'signOut')
-const composer = () => import('./feed/composer/composer')
-bringLater(composer, 'openComposer', 'fillDraft')
-const moderation = () => import('./moderation/moderation')
-bringLater(moderation, 'safetyAction')
 const LATER: (() => Promise<unknown>)[] = [
   account,
   () => import('./core/shell/shell'),
@@ -48,8 +50,8 @@ const LATER: (() => Promise<unknown>)[] = [
   () => import('./games/games'),
 ]
 // On a slow line they would take the room of the first posts. Whoever comes for another place needs them at once.
-const begin = state.view === 'list' ? firstSight : Promise.resolve()
-begin.then(() => Promise.allSettled(LATER.map((load) => load()))).then(featuresLoaded)
+const calm = state.view === 'list' ? firstSight : Promise.resolve()
+calm.then(() => Promise.allSettled(LATER.map((load) => load()))).then(featuresLoaded)
 
 // "5m ago" grows old.
 setInterval(() => {

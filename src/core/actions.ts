@@ -1,7 +1,7 @@
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
 import { rowsChanged, untyped } from './backend'
-import { loadAll, readAgain } from './forum'
+import { readAgain } from './forum'
 import { go, render, renderViews } from './frame'
 import { loadMembers } from './me'
 import { parts } from './parts'
@@ -104,12 +104,7 @@ const RULES: Rule[] = [
   ['delete-reply', (_, control) => deleteComment(control)],
 ]
 
-const CHANGES_PLACE = new Set(
-  (
-    'home posts explore artisans market learn arena talent voice voting ground home-abroad calendar chat live rules ' +
-    'privacy advertise'
-  ).split(' '),
-)
+const changesPlace = (action: string) => action in PLACES || /^(explore|artisans|shop-counter)$/.test(action)
 
 /** The one listener for taps on the core's controls. Features hook their own by their own attributes. */
 export function listenForActions(): void {
@@ -120,7 +115,7 @@ export function listenForActions(): void {
     if (!control) return
     const { action = '', cat, open } = control.dataset
     if (control.closest('#regModTools')) parts.closeRegister?.()
-    if (cat !== undefined || open !== undefined || CHANGES_PLACE.has(action)) closeBrowsePanels()
+    if (cat !== undefined || open !== undefined || changesPlace(action)) closeBrowsePanels()
     if (control instanceof HTMLAnchorElement && control.getAttribute('href') === '#') event.preventDefault()
 
     const rule = RULES.find(([matches]) =>
@@ -153,6 +148,7 @@ async function openMembers(): Promise<void> {
   if (!state.isOwner) return
   Object.assign(state, { view: 'members', open: null })
   await loadMembers()
+  if (state.view !== 'members') return
   render()
   scrollTo({ top: 0 })
 }
@@ -209,21 +205,24 @@ async function deletePost(control: HTMLElement): Promise<void> {
   if (!(await deleteRow('threads', post.id, files, control))) {
     return toast('The post was not deleted. Try again.')
   }
-  backToList()
-  await loadAll()
+  state.threads = state.threads.filter((one) => one.id !== post.id)
+  // The member may have gone on to another place meanwhile.
+  if (state.open === post.id) backToList()
+  else render()
   toast('Post deleted')
 }
 
 async function deleteComment(control: HTMLElement): Promise<void> {
   const reply = state.replies.find((one) => one.id === control.dataset.id)
   if (!reply || !canModerate(reply.authorId) || !isConfirmed('reply', reply.id)) return
-  const answers = repliesTo(reply.threadId).filter((one) => one.parentId === reply.id)
-  const files = [reply, ...answers].flatMap((one) => one.images)
+  const goes = repliesTo(reply.threadId).filter((one) => one.id === reply.id || one.parentId === reply.id)
+  const files = goes.flatMap((one) => one.images)
   if (!(await deleteRow('replies', reply.id, files, control))) {
     return toast('The comment was not deleted. Try again.')
   }
+  state.replies = state.replies.filter((one) => !goes.includes(one))
   state.confirm = null
-  await readAgain({ replies: [reply.id, ...answers.map((one) => one.id)] })
+  render()
   toast('Comment deleted')
 }
 

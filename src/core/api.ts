@@ -6,7 +6,7 @@ import { loadReposts } from './forum'
 import { go, render, renderCats } from './frame'
 import { staffAccess } from './me'
 import { type LiveSession, parts, type RoomCard } from './parts'
-import { isMine, nameOf, person, photoUrl } from './people'
+import { isMine, nameOf, person, photoUrl, uid } from './people'
 import { dailyLocked, isSiteAdminMe, profileComplete, requireWrite } from './rights'
 import { type Client, type MemberId, type StaffAccess, type Status, state, type Thread } from './state'
 import { CAT } from './vocabulary'
@@ -56,9 +56,12 @@ export const TavroCommunity = {
     return state.staff
   },
   async refreshStaffAccess(): Promise<StaffAccess> {
-    state.staff = await staffAccess()
+    const me = uid()
+    const access = await staffAccess()
+    if (me !== uid()) return state.staff
+    state.staff = access
     renderCats()
-    return state.staff
+    return access
   },
   openStaff: () => go('staff'),
   openGround: () => go('ground'),

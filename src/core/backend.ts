@@ -4,6 +4,7 @@ import type { Client } from './state'
 interface Failure {
   code?: string
   message?: string
+  name?: string
 }
 
 /**
@@ -16,6 +17,13 @@ export const rowsChanged = (result: { error: unknown; data: unknown }) =>
 /** The backend's own words where they are written for members, else the feature's sentence. */
 export const errMsg = (error: Failure | null | undefined, fallback: string) =>
   (error?.code === 'P0001' || error?.code === '42501') && error.message ? error.message : fallback
+
+/** Why something failed, in words for the member, where the backend's own are shown as they are. */
+export const reasonOf = (error: Failure) =>
+  wasUnreached(error) ? 'Check your connection and try again.' : (error.message ?? '')
+
+/** The request, or its answer, got lost on the way. */
+export const wasUnreached = ({ code, name }: Failure) => code === '' || name === 'AuthRetryableFetchError'
 
 /** This part of the backend has not been set up on this deployment. */
 export const notSetUp = (error: Failure | null | undefined) =>

@@ -32,6 +32,7 @@ export function followChanges(): void {
       if (status !== 'SUBSCRIBED') return
       // What happened while the line was down was not told.
       if (joined && name === 'forum') void loadAll()
+      if (joined && name === 'safety') void loadMe().then(render)
       joined = true
     })
   }
@@ -48,6 +49,7 @@ const changed = {
 
 const readChanged = settle(() => {
   if (document.hidden) return
+  if (state.status === 'error') return void loadAll()
   const { threads, replies, profiles, likes } = changed
   void readAgain({ threads: [...threads], replies: [...replies], profiles: [...profiles], likes: [...likes] })
   if (threads.size || replies.size) void dropHidden()

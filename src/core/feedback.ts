@@ -8,12 +8,14 @@ const KINDS = ['Suggestion', 'Problem', 'What I like']
 let kind = KINDS[0]!
 let details = ''
 
+addEventListener('tavro-auth-changed', forget)
+
 document.addEventListener('click', (event) => {
   if ((event.target as Element).closest('[data-feedback-open]')) open()
 })
 
 function open(): void {
-  const dialog: Dialog = openDialog({ title: 'Help improve Tavro' }, '')
+  const dialog: Dialog = openDialog({ title: 'Help improve Tavro', closeLabel: 'Close feedback' }, '')
   dialog.draw(form(dialog, ''))
 }
 
@@ -63,8 +65,10 @@ function send(event: Event, dialog: Dialog): void {
   }
   if (text.length < 5) return dialog.draw(form(dialog, 'Please write at least 5 characters.'))
   dialog.close()
-  if (TavroCommunity.prepareCommunityDraft(`[Website feedback] ${kind}`, text)) {
-    kind = KINDS[0]!
-    details = ''
-  }
+  if (TavroCommunity.prepareCommunityDraft(`[Website feedback] ${kind}`, text)) forget()
+}
+
+function forget(): void {
+  kind = KINDS[0]!
+  details = ''
 }

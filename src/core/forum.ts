@@ -1,6 +1,6 @@
 import { merged } from '../ui/merged'
 import { allPages } from './backend'
-import { render } from './frame'
+import { everythingHere, render } from './frame'
 import { loadMembers } from './me'
 import { parts } from './parts'
 import { uid } from './people'
@@ -13,16 +13,21 @@ import { type Client, type Reply, state, type Thread } from './state'
  */
 export const loadAll = merged(readForum, () => {
   render()
-  void parts.loadExtras?.()
-  Promise.allSettled([parts.loadChallenges?.(), parts.loadPrizes?.()]).then(render)
+  void everythingHere.then(() => {
+    void parts.loadExtras?.()
+    return Promise.allSettled([parts.loadChallenges?.(), parts.loadPrizes?.()]).then(render)
+  })
 })
 
 async function readForum(): Promise<boolean> {
   const { sb } = state
   if (!sb) return false
+  if (!navigator.onLine) return failed()
   if (state.status === 'loading') await firstLook(sb).catch(() => {})
 
   const me = uid()
+  const likedBefore = state.myLikes
+  meanwhile = { threads: new Set(), replies: new Set(), profiles: new Set(), likes: new Set() }
   const [threads, replies, people, counts, mine] = await Promise.all([
     loadThreadPages(),
     allPages((from, to) => sb.from('replies').select('*').order('created_at').order('id').range(from, to)),
@@ -30,21 +35,45 @@ async function readForum(): Promise<boolean> {
     sb.rpc('tav_like_counts'),
     ownLikes(sb, me),
   ])
-  if (threads.error || replies.error || people.error || counts.error || mine.error) {
-    state.status = 'error'
-    return false
-  }
+  const changed = meanwhile
+  meanwhile = null
+  // Somebody else is here by now, who has asked for a reading of their own.
+  if (me !== uid()) return true
+  if (threads.error || replies.error || people.error || counts.error || mine.error) return failed()
 
-  state.threads = threads.data.map(toThread)
+  // A post published while the pages travelled has moved another into the next page too.
+  state.threads = [...new Map(threads.data.map((row) => [row.id, toThread(row)])).values()]
   state.replies = replies.data.map(toReply)
   state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
   state.canNestReplies = !replies.data[0] || 'parent_id' in replies.data[0]
   state.likeCounts = new Map(Object.entries(counts.data as Record<string, number>))
-  if (me === uid()) state.myLikes = new Set(mine.data.map((row) => row.thread_id))
-
-  await Promise.all([loadReposts(), state.view === 'members' ? loadMembers() : undefined])
+  state.myLikes = withOwnTaps(new Set(mine.data.map((row) => row.thread_id)), likedBefore)
   state.status = 'ready'
+
+  await Promise.all([
+    loadReposts(),
+    state.view === 'members' ? loadMembers() : undefined,
+    Object.values(changed).some((ids) => ids.size) ? readAgain(changed) : undefined,
+  ])
   return true
+}
+
+function failed(): false {
+  state.status = 'error'
+  return false
+}
+
+/** What changed while the whole forum was being read: its rows may have left the database before that. */
+let meanwhile: Record<keyof Changed, Set<string>> | null = null
+
+/** The likes as they were read, with what the member has tapped since the reading began. */
+function withOwnTaps(read: Set<string>, before: Set<string>): Set<string> {
+  for (const id of new Set([...before, ...state.myLikes])) {
+    if (before.has(id) === state.myLikes.has(id)) continue
+    if (state.myLikes.has(id)) read.add(id)
+    else read.delete(id)
+  }
+  return read
 }
 
 /** All posts that the member may read, newest first. */
@@ -120,7 +149,16 @@ export async function loadReposts(): Promise<void> {
       .select('id, user_id, thread_id, created_at')
       .order('created_at', { ascending: false })
       .limit(100),
-    me ? sb.from('tav_post_reposts').select('thread_id').eq('user_id', me).limit(1000) : null,
+    me
+      ? allPages((from, to) =>
+          sb
+            .from('tav_post_reposts')
+            .select('thread_id')
+            .eq('user_id', me)
+            .order('thread_id')
+            .range(from, to),
+        )
+      : null,
   ])
   if (me !== uid()) return
   if (!all.error) state.reposts = all.data
@@ -130,19 +168,26 @@ export async function loadReposts(): Promise<void> {
 const newestFirst = (a: Thread, b: Thread) => b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1)
 const oldestFirst = (a: Reply, b: Reply) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1)
 
-/**
- * Reads single rows again and puts them in their place in the lists; rows that no longer come back are gone.
- * After an own write of one post or comment this is enough: `await readAgain({ replies: [id] })`.
- */
-export async function readAgain(changed: {
+interface Changed {
   threads?: Iterable<string>
   replies?: Iterable<string>
   profiles?: Iterable<string>
   /** Posts whose likes changed. */
   likes?: Iterable<string>
-}): Promise<void> {
+}
+
+/**
+ * Reads single rows again and puts them in their place in the lists; rows that no longer come back are gone.
+ * After an own write of one post or comment this is enough: `await readAgain({ replies: [id] })`.
+ */
+export async function readAgain(changed: Changed): Promise<void> {
   const { sb } = state
   if (!sb) return
+  const me = uid()
+  if (meanwhile) {
+    for (const kind of ['threads', 'replies', 'profiles', 'likes'] as const)
+      for (const id of changed[kind] ?? []) meanwhile[kind].add(id)
+  }
   const rows = async (table: 'threads' | 'replies' | 'profiles', ids: Iterable<string> = []) => {
     const wanted = [...new Set(ids)]
     if (!wanted.length) return null
@@ -156,6 +201,7 @@ export async function readAgain(changed: {
     rows('profiles', changed.profiles),
     liked.length ? sb.rpc('tav_like_counts', { p_posts: liked }) : null,
   ])
+  if (me !== uid()) return
 
   if (threads) {
     const others = state.threads.filter((thread) => !threads.wanted.has(thread.id))

@@ -21,7 +21,7 @@ export function render(): void {
   }
   drawAdverts()
   showEmptyPlace()
-  if (state.status !== 'loading') seen()
+  if (state.status !== 'loading' || state.view !== 'list') seen()
 }
 
 let seen: () => void
@@ -43,6 +43,7 @@ const RENDERERS = [
   'renderChallenge',
   'renderPrizes',
   'renderSitePage',
+  'renderRegister',
   'renderInstall',
   'renderNotice',
 ] as const
@@ -119,17 +120,15 @@ export function go(name: PlaceName): void {
 // A feature that this town has not got, or whose code is still on its way, must not leave a blank page.
 function showEmptyPlace(): void {
   const section = byId(placeNow().section)
-  const missing = Boolean(allLoaded && section && !section.childElementCount && section.id !== 'privacyView')
-  if (!show('soonView', missing)) return
-  draw(
-    'soonView',
-    html`<div class="empty">
-      <h1>${placeTitle()}</h1>
-      <p>This part of Tavro is being set up. Please check back soon.</p>
-      <button class="btn" type="button" data-action="home">Back to home</button>
-    </div>`,
-  )
+  if (!show('soonView', Boolean(section && !section.childElementCount && section.id !== 'privacyView')))
+    return
+  draw('soonView', allLoaded ? beingSetUp() : html`<p class="card loading">Loading…</p>`)
 }
+const beingSetUp = () => html`<div class="empty">
+  <h1>${placeTitle()}</h1>
+  <p>This part of Tavro is being set up. Please check back soon.</p>
+  <button class="btn" type="button" data-action="home">Back to home</button>
+</div>`
 const placeTitle = () => {
   const { preview, search } = placeNow()
   return preview?.[0] ?? search?.[1] ?? 'Coming soon'
@@ -139,5 +138,11 @@ let allLoaded = false
 /** Every feature's code has arrived: from now on an empty section is a missing feature. */
 export function featuresLoaded(): void {
   allLoaded = true
+  arrived()
   render()
 }
+let arrived: () => void
+/** Resolves then: before it, a feature's slot may still be empty. */
+export const everythingHere = new Promise<void>((done) => {
+  arrived = done
+})

@@ -1,12 +1,40 @@
 import { ms } from '../lib/time'
-import { untyped } from './backend'
+import { merged } from '../ui/merged'
+import { allPages, untyped } from './backend'
 import { parts } from './parts'
 import { uid } from './people'
 import { toSuspension } from './rows'
 import { type Assurance, type OwnMember, type StaffAccess, state } from './state'
 
+/** Somebody else is here, or nobody: what only the last member could read or had begun is gone at once. */
+export function forgetMember(): void {
+  forgetMe()
+  Object.assign(state, {
+    threads: state.threads.filter((post) => post.status === 'visible'),
+    replies: state.replies.filter((reply) => reply.status === 'visible'),
+    myLikes: new Set(),
+    myReposts: new Set(),
+    members: new Map(),
+    team: new Set(),
+    bans: new Map(),
+    allRoles: new Map(),
+    reports: [],
+    words: [],
+    modLog: [],
+    reportedEntries: new Map(),
+    modAction: null,
+    reporting: null,
+    confirm: null,
+    replyTo: null,
+    replyDraft: '',
+    codeEmail: '',
+    sort: 'latest',
+    q: '',
+  })
+}
+
 /** What the page knows of the member's own standing while nobody, or somebody new, is signed in. */
-export function forgetMe(): void {
+function forgetMe(): void {
   Object.assign(state, {
     meLoaded: false,
     staff: {},
@@ -26,10 +54,13 @@ export function forgetMe(): void {
  * Reads the member's standing: moderator row, assurance, suspension, warnings, private details, staff access.
  * The old record stays in force until the new one is whole, and a value that could not be read stays as it was.
  */
-export async function loadMe(): Promise<void> {
+export const loadMe = merged(readMe)
+
+async function readMe(): Promise<undefined> {
   const { sb } = state
   const me = uid()
-  if (!sb || !me) return forgetMe()
+  if (!sb || !me) forgetMe()
+  if (!sb || !me || !navigator.onLine) return
 
   const [admin, levels, ban, warnings, member, roles, staff] = await Promise.all([
     sb.from('admins').select('user_id').eq('user_id', me).maybeSingle(),
@@ -58,10 +89,10 @@ export async function loadMe(): Promise<void> {
   if (!member.error) {
     state.myMember = member.data as OwnMember | null
     state.incomplete = member.data !== null && !member.data.date_of_birth
+    state.meLoaded = true
   }
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
-  state.meLoaded = true
   awaitEndOfSuspension()
 }
 
@@ -87,7 +118,7 @@ export async function loadMembers(): Promise<void> {
   if (!sb || !isOwner) return
   const me = uid()
   const [members, mutes, admins, bans, roles] = await Promise.all([
-    sb.from('members').select('*'),
+    allPages((from, to) => sb.from('members').select('*').order('user_id').range(from, to)),
     parts.setChatMutes ? untyped(sb).from('chat_mutes').select('user_id, until') : null,
     sb.from('admins').select('user_id'),
     sb.from('bans').select('user_id, until, reason'),

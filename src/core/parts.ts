@@ -39,6 +39,7 @@ export interface Parts {
   signOut(): Promise<void>
   /** Opens registration, which is also the member's own account page. `required` when a write waits for it. */
   openRegister(options?: { required?: boolean }): void
+  renderRegister(): void
   /** Closes it and keeps the unsaved draft. */
   closeRegister(): void
   /** Another member is here: the draft is gone, whatever it held. */

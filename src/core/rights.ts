@@ -46,6 +46,8 @@ export function requireWrite(): boolean {
     parts.openSignIn?.()
     return false
   }
+  // On a slow line the page shows before the member's details have come. The database refuses whom it must.
+  if (!state.meLoaded || state.status !== 'ready') return true
   if (!isRegistered()) {
     parts.openRegister?.({ required: true })
     toast('Finish your profile to take part. You can keep browsing.')

@@ -1,59 +1,61 @@
-import { createClient, type Session } from '@supabase/supabase-js'
 import { recall } from '../ui/storage'
 import { SIGNUP_TYPE_KEY } from './api'
 import { followChanges } from './changes'
 import { config } from './config'
-import type { Database } from './database.types'
 import { loadAll } from './forum'
-import { render, renderCats } from './frame'
-import { forgetMe, loadMe } from './me'
+import { everythingHere, render, renderCats } from './frame'
+import { loadMe } from './me'
 import { parts } from './parts'
-import { uid } from './people'
 import { placeAt } from './places'
 import { isRegistered, isSiteAdminMe } from './rights'
+import { openClient, savedSession, useLink } from './session'
 import { state } from './state'
 
 const arrival = location.hash
 const chatRoom = /^#chat-([a-z0-9-]{3,40})$/.exec(arrival)?.[1]
-// The sign-in service answers a used or expired link with an error in the address.
-const linkFailed = /[#&]error_code=/.test(arrival)
+// An e-mailed link comes back with a session in the address, or with an error when it was used or is too old.
+const link = new URLSearchParams(arrival.slice(1))
+const comesByLink = link.has('access_token') || link.has('error_code')
 
-/** Sets the view that the address names. Runs before the first drawing. */
-export function readAddress(): void {
+/** Sets what is known before anything travels: who is here, and the view that the address names. */
+export function begin(): void {
+  const { supabaseUrl = '', supabaseAnonKey = '' } = config()
+  if (supabaseUrl && supabaseAnonKey && !supabaseUrl.includes('YOUR-PROJECT')) {
+    state.cfg = { supabaseUrl: supabaseUrl.replace(/\/+$/, '') }
+    state.session = savedSession()
+    state.authResolved = !comesByLink
+  }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
-  const found = placeAt(arrival)
-  if (!found) return
+  openAddress(arrival)
+}
+
+/** Sets the view that an address names; false when it names none. */
+function openAddress(address: string): boolean {
+  const found = placeAt(address)
+  if (!found) return false
   const { place, id = null } = found
   state.view = place.view
   if (place.cat) state.cat = place.cat
   if (place.view === 'thread') state.open = id
   if (place.view === 'session') state.pendingSession = id
   if (place.view === 'site-page') state.pageId = id ?? ''
+  return true
 }
 
 export async function start(): Promise<void> {
-  const { supabaseUrl = '', supabaseAnonKey = '' } = config()
-  if (!supabaseUrl || !supabaseAnonKey || supabaseUrl.includes('YOUR-PROJECT')) {
+  if (!state.cfg) {
     state.status = 'unconfigured'
     return render()
   }
-  state.cfg = { supabaseUrl: supabaseUrl.replace(/\/+$/, '') }
-  const sb = createClient<Database>(state.cfg.supabaseUrl, supabaseAnonKey)
-  state.sb = sb
-
-  state.session = (await sb.auth.getSession()).data.session
-  state.authResolved = true
+  openClient()
+  if (comesByLink) await followLink()
   followHeldRoute()
   dispatchEvent(new Event('tavro-auth-changed'))
 
   const firstLoad = loadAll()
-  await loadMe()
-  sb.auth.onAuthStateChange((_event, session) => {
-    // The client holds its lock while it calls; work that needs the client starts once it has let go.
-    setTimeout(() => void sessionChanged(session))
-  })
   followChanges()
-  await firstLoad
+  await loadMe()
+  await Promise.all([firstLoad, everythingHere])
   render()
   void parts.loadSponsors?.()
   if (state.isOwner) {
@@ -63,14 +65,23 @@ export async function start(): Promise<void> {
   followArrival()
 }
 
+/** Takes the session out of the address at once: it must not be copied with a shared link, nor lie in the history. */
+async function followLink(): Promise<void> {
+  const answer = link.has('error_code') ? 'refused' : await useLink(link)
+  state.authResolved = true
+  // Without an answer the page can be loaded again.
+  if (answer === 'unanswered') return
+  history.replaceState(history.state, '', location.pathname + location.search)
+  if (answer === 'accepted') parts.closeSignIn?.()
+  else if (!state.session) parts.openSignIn?.({ linkFailed: true })
+}
+
+/** A place for members that was asked for before it was known who is here. */
 function followHeldRoute(): void {
   const held = state.pendingMemberRoute
   state.pendingMemberRoute = null
   if (held && state.session) Object.assign(state, held)
-  else if (linkFailed && !state.session) {
-    history.replaceState(history.state, '', location.pathname + location.search)
-    queueMicrotask(() => parts.openSignIn?.({ linkFailed: true }))
-  } else if (held) queueMicrotask(() => parts.openSignIn?.())
+  else if (held) parts.openSignIn?.()
 }
 
 /** The links that need loaded data. */
@@ -89,31 +100,4 @@ function followArrival(): void {
     history.replaceState(history.state, '', location.pathname + location.search)
     if (isRegistered()) parts.openChatRoomFromAlert?.(chatRoom)
   }
-}
-
-async function sessionChanged(session: Session | null): Promise<void> {
-  const isSameMember = (session?.user.id ?? null) === uid()
-  state.session = session
-  if (isSameMember) {
-    // Two-step login raises the same session; the change feed learns of it only when told.
-    void state.sb!.realtime.setAuth(session?.access_token ?? null)
-    return
-  }
-
-  forgetMe()
-  Object.assign(state, { myLikes: new Set(), replyTo: null, replyDraft: '' })
-  parts.forgetRegistration?.()
-  dispatchEvent(new Event('tavro-auth-changed'))
-  if (!session) {
-    Object.assign(state, { view: 'list', cat: 'home', sort: 'latest', q: '', open: null, confirm: null })
-    scrollTo({ top: 0 })
-  }
-  parts.resetChat?.()
-  render()
-  await loadMe()
-  await loadAll()
-  void parts.loadSponsors?.()
-  await parts.loadReview?.()
-  render()
-  if (session && state.preferBusinessSignup) parts.openRegister?.()
 }

@@ -10,9 +10,10 @@ import { parts } from './parts'
 export function startCountdowns(): void {
   setInterval(() => {
     for (const element of document.querySelectorAll<HTMLElement>('[data-until]')) {
-      if (Number(element.dataset.until) > Date.now())
+      if (Number(element.dataset.until) > Date.now()) {
+        delete element.dataset.done
         draw(element, parts.countdown?.(Number(element.dataset.until)))
-      else if (!element.dataset.done) close(element)
+      } else if (!element.dataset.done) close(element)
     }
   }, SECOND)
 }

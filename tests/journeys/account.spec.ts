@@ -102,7 +102,7 @@ test('someone of 16 is kept safe, someone of 12 is refused by page and database'
       })
       return error?.message
     },
-    [young.id, yearsAgo(12)],
+    [young.id, yearsAgo(12)] as const,
   )
   expect(refused).toBe('You must be 13 or older to join Tavro Arkelo.')
 
@@ -112,7 +112,7 @@ test('someone of 16 is kept safe, someone of 12 is refused by page and database'
   expect(await town.sql('select area, avatar_path from profiles where id = $1', [young.id])).toEqual([
     { area: '', avatar_path: null },
   ])
-  await page.getByRole('img', { name: 'Your profile photo' }).waitFor()
+  await page.getByAltText('Your profile photo').waitFor()
   await page.evaluate(() => window.TavroCommunity.signIn())
   await expect(page.locator('#ppHelp')).toHaveText(/^Members under 18 keep their coloured initials/)
   await expect(page.getByText('Choose a photo')).toBeHidden()

@@ -120,6 +120,7 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   const page = await memberPage(ada)
   await page.goto('/')
   await expect(page.getByText('Café by the market')).toBeVisible()
+  await page.waitForFunction(() => window.TavroSearch)
   await page.keyboard.press('/')
   await page.keyboard.type('cafe')
   await expect(page.getByRole('button', { name: /Café by the market/ }).last()).toBeVisible()

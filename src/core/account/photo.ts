@@ -80,7 +80,7 @@ function paint(): void {
           ? nothing
           : html`<div id="ppBtns">
               <label class="btn" for="ppFile">Choose a photo</label>
-              <input id="ppFile" class="sr" type="file" accept="image/*" @change=${choose} />
+              <input id="ppFile" class="sr" type="file" accept="image/*" ?disabled=${busy} @change=${choose} />
             </div>`
       }
       ${crop ? cropper(crop) : nothing}`,
@@ -94,7 +94,11 @@ const cropper = ({ zoom }: Crop) => html`<div id="ppCrop" class="well stack">
     id="ppCanvas"
     width=${SHOWN}
     height=${SHOWN}
+    tabindex="0"
+    role="img"
+    aria-label="Your photo. The arrow keys move it."
     ${ref(canvas)}
+    @keydown=${push}
     @pointerdown=${grab}
     @pointermove=${drag}
     @pointerup=${letGo}
@@ -106,7 +110,7 @@ const cropper = ({ zoom }: Crop) => html`<div id="ppCrop" class="well stack">
   <small>Drag the photo to move it. Your face should fill most of the circle.</small>
   <p id="ppInfo" class="status" role="status">${info}</p>
   <div class="actions">
-    <button id="ppCancel" class="btn" type="button" @click=${cancelPhoto}>Cancel</button>
+    <button id="ppCancel" class="btn" type="button" ?disabled=${busy} @click=${cancelPhoto}>Cancel</button>
     <button id="ppSave" class="btn primary" type="button" ?disabled=${busy} @click=${save}>
       ${busy ? 'Saving…' : 'Save photo'}
     </button>
@@ -172,6 +176,20 @@ function drag(event: PointerEvent): void {
 }
 function letGo(): void {
   held = null
+}
+
+const ARROWS: Record<string, [x: number, y: number] | undefined> = {
+  ArrowLeft: [1, 0],
+  ArrowRight: [-1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
+}
+function push(event: KeyboardEvent): void {
+  const way = ARROWS[event.key]
+  if (!way || !crop) return
+  event.preventDefault()
+  const step = sideOf(crop) / 20
+  place({ x: crop.x + way[0] * step, y: crop.y + way[1] * step })
 }
 
 const slide = (event: Event) => place({ zoom: Number((event.target as HTMLInputElement).value) })

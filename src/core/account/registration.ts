@@ -3,11 +3,12 @@ import { live } from 'lit-html/directives/live.js'
 import { contactPhone } from '../../lib/phone'
 import { ageOn, localToday } from '../../lib/time'
 import { byId, draw, show } from '../../ui/draw'
-import { latestAnswer } from '../../ui/latest'
 import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { SIGNUP_TYPE_KEY } from '../api'
+import { reasonOf } from '../backend'
 import { loadAll } from '../forum'
+import { render } from '../frame'
 import { loadMe } from '../me'
 import { parts } from '../parts'
 import { uid } from '../people'
@@ -37,24 +38,20 @@ const PHOTO_MISSING =
 let details: Details = EMPTY
 /** What the member has typed or chosen: a later answer of the backend does not touch it. */
 const touched = new Set<keyof Details>()
-let lede = ''
-let problem: ReturnType<typeof problemWith> = null
+/** What stands under the title in the place of the usual line. */
+let hint = ''
+let problem: { field?: keyof Details; message: string } | null = null
 let busy = false
 let deleting = false
-
-const newest = latestAnswer(uid)
 
 export async function openRegister({ required = false } = {}): Promise<void> {
   if (!state.session) {
     parts.openSignIn?.()
     return
   }
-  const registered = isRegistered()
   problem = null
   deleting = false
-  lede = registered
-    ? 'Keep your details up to date.'
-    : 'Add your details and phone number, then save. Adult members must add a profile photo to finish.'
+  hint = ''
   parts.hideComposer?.()
   fill()
   if (state.preferBusinessSignup) {
@@ -71,11 +68,14 @@ export async function openRegister({ required = false } = {}): Promise<void> {
   byId('reg-first')?.focus({ preventScroll: true })
   if (required) focusRequired()
 
-  if (state.meLoaded) return
-  await newest(loadMe(), () => {
-    fill()
-    paint()
-  })
+  if (!state.meLoaded) await loadMe().then(render)
+}
+
+/** Brings the open panel up to date with what has become known of the member. */
+export function renderRegister(): void {
+  if (byId('registerPanel')?.hidden !== false) return
+  fill()
+  paint()
 }
 
 /** Everything the member has not touched shows what is stored. */
@@ -112,7 +112,7 @@ function focusRequired(): void {
         : !dob
           ? 'reg-dob'
           : 'ppFile'
-  lede = MISSING
+  hint = MISSING
   paint()
   const field = byId(missing)
   field?.focus({ preventScroll: true })
@@ -139,8 +139,7 @@ function takeInterest(event: Event): void {
   change('interests', checked ? [...others, value] : others)
 }
 
-const invalid = (...fields: (keyof Details)[]) =>
-  problem && fields.includes(problem.field) ? 'true' : nothing
+const invalid = (field: keyof Details) => (problem?.field === field ? 'true' : nothing)
 
 const textField = (
   field: keyof Details,
@@ -174,11 +173,14 @@ const select = (
 
 function paint(): void {
   const registered = isRegistered()
+  const lede = registered
+    ? 'Keep your details up to date.'
+    : 'Add your details and phone number, then save. Adult members must add a profile photo to finish.'
   draw(
     'registerPanel',
     html`<div class="welcome hills on-sky edge">
         <h1 id="registerTitle">${registered ? 'Your details' : 'Join Tavro Arkelo'}</h1>
-        <p id="registerLede" class="soft-sky">${lede}</p>
+        <p id="registerLede" class="soft-sky">${hint || lede}</p>
       </div>
       <div class="panel">
         <div id="profilePhoto" class="stack"></div>
@@ -383,31 +385,38 @@ async function save(event: Event): Promise<void> {
   }
   const wasRegistered = isRegistered()
   const me = uid()!
+  const sent = details
   busy = true
   paint()
   const error = await store(me)
   busy = false
   if (me !== uid()) return
   if (error) {
-    const said = error.code === 'P0001' ? error.message : `Your registration was not saved: ${error.message}`
-    problem = { field: 'first', message: said }
+    const said =
+      error.code === 'P0001' ? error.message : `Your registration was not saved: ${reasonOf(error)}`
+    problem = { message: said }
     paint()
+    // The member may have gone on browsing meanwhile.
+    if (byId('registerPanel')?.hidden) toast(said)
     return
   }
 
-  touched.clear()
+  // What was changed while the answer travelled is not saved yet.
+  for (const field of touched) if (details[field] === sent[field]) touched.delete(field)
   await loadMe()
   await loadAll()
+  if (me !== uid()) return
   if (profileComplete()) {
-    closeRegister()
+    if (!touched.size) closeRegister()
     toast(wasRegistered ? 'Details saved' : 'Welcome to Tavro Arkelo!')
     return
   }
+  toast('Now add your profile photo to finish.')
+  if (byId('registerPanel')?.hidden) return
   await openRegister()
-  lede = PHOTO_MISSING
+  hint = PHOTO_MISSING
   paint()
   byId('ppFile')?.focus()
-  toast('Now add your profile photo to finish.')
 }
 
 /** The private row first: the database derives what the public profile may show from it. */

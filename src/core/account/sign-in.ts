@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
+import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
 import { parts } from '../parts'
 import { state } from '../state'
@@ -20,7 +21,6 @@ declare global {
       redirectUrl(address: string): string
       signupData(): { tavro_referral: string } | undefined
     }
-    TavroPush?: { forget(): Promise<void>; check?(): void }
   }
 }
 
@@ -33,6 +33,8 @@ let busy = false
 export function openSignIn({ linkFailed = false } = {}): void {
   step = 'email'
   problem = linkFailed ? WRONG_CODE : ''
+  // The search covers the page: a visitor's tap on something it found leads here.
+  window.TavroSearch?.close()
   paint()
   show('authPanel', true)
   startCaptcha()
@@ -54,6 +56,14 @@ export function codeBack(): void {
   paint()
   byId('auth-email')?.focus()
 }
+
+// The next to sign in on this device does not see who did before.
+addEventListener('tavro-auth-changed', () => {
+  if (!state.session || !byId('auth-email')) return
+  for (const id of ['auth-email', 'auth-code']) (byId(id) as HTMLInputElement).value = ''
+  step = 'email'
+  tell('')
+})
 
 document.addEventListener('keydown', (event) => {
   if (event.key === 'Escape' && !document.querySelector('dialog[open]')) closeSignIn()
@@ -140,7 +150,7 @@ async function askForCode(event: Event): Promise<void> {
     },
   })
   forgetCaptcha()
-  if (error) return tell(error.message)
+  if (error) return tell(reasonOf(error))
 
   state.codeEmail = email
   step = 'code'
@@ -165,23 +175,10 @@ async function useCode(event: Event): Promise<void> {
   busy = true
   paint()
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
-  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : error.message)
-  step = 'email'
-  tell('')
+  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : reasonOf(error))
+  busy = false
   closeSignIn()
   toast('Signed in')
-}
-
-/** Ends the session on this device, also when the backend cannot be reached. */
-export async function signOut(): Promise<void> {
-  await window.TavroPush?.forget().catch(() => {})
-  const { error } = await state.sb!.auth.signOut({ scope: 'local' })
-  if (!error) return
-  for (const key of Object.keys(localStorage)) {
-    if (/^sb-.+-auth-token/.test(key)) localStorage.removeItem(key)
-  }
-  // Starting anew is the one sure way to make the client forget a session that it could not end.
-  location.replace(location.pathname)
 }
 
 // ---- The CAPTCHA, when the deployment has one. A solved one serves a single request.

@@ -1,10 +1,13 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
+import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
+import { reasonOf, wasUnreached } from '../backend'
 import { loadAll } from '../forum'
 import { render } from '../frame'
 import { loadMe } from '../me'
 import { parts } from '../parts'
+import { uid } from '../people'
 import { state } from '../state'
 
 interface Panel {
@@ -15,9 +18,13 @@ interface Panel {
   isNew?: boolean
 }
 
-let panel: Panel = { title: '', body: nothing }
+const EMPTY: Panel = { title: '', body: nothing }
+let panel = EMPTY
 let problem = ''
 let busy = false
+
+const newest = latestAnswer(uid)
+let turn: Promise<Panel> = Promise.resolve(EMPTY)
 
 export async function openMfa(): Promise<void> {
   if (!state.session) return
@@ -25,24 +32,34 @@ export async function openMfa(): Promise<void> {
   parts.closeRegister?.()
   show('mfaPanel', true)
   scrollTo({ top: 0 })
-  put(await nextStep())
-  byId('mfa-code')?.focus({ preventScroll: true })
+  // One after the other: two set-ups at once would remove each other.
+  turn = turn.then(nextStep, nextStep)
+  await newest(turn, (next) => {
+    if (byId('mfaPanel')?.hidden) return
+    put(next)
+    byId('mfa-code')?.focus({ preventScroll: true })
+  })
 }
 
-export const closeMfa = () => show('mfaPanel', false)
+export function closeMfa(): void {
+  if (byId('mfaPanel')?.hidden !== false) return
+  show('mfaPanel', false)
+  // The setup key must not stay in the page.
+  put(EMPTY)
+}
 
 async function nextStep(): Promise<Panel> {
   const { mfa } = state.sb!.auth
   const { data, error } = await mfa.listFactors()
   if (error) {
-    return { title: 'Two-step login', body: `Two-step login isn't available right now: ${error.message}` }
+    return { title: 'Two-step login', body: `Two-step login isn't available right now: ${reasonOf(error)}` }
   }
 
   const confirmed = data.all.find((factor) => factor.factor_type === 'totp' && factor.status === 'verified')
   if (confirmed && state.aal === 'aal2') {
     return {
       title: 'Two-step login is on',
-      body: 'Your moderator account is protected. Each time you sign in, you’ll be asked for a code from your authenticator app.',
+      body: "Your moderator account is protected. Each time you sign in, you'll be asked for a code from your authenticator app.",
     }
   }
   if (confirmed) {
@@ -61,7 +78,7 @@ async function nextStep(): Promise<Panel> {
     issuer: 'Tavro Arkelo',
   })
   if (enrolled.error) {
-    return { title: 'Two-step login', body: `Couldn't start setup: ${enrolled.error.message}` }
+    return { title: 'Two-step login', body: `Couldn't start setup: ${reasonOf(enrolled.error)}` }
   }
   const { qr_code, secret } = enrolled.data.totp
   return {
@@ -130,14 +147,17 @@ async function confirm(event: Event): Promise<void> {
   if (busy) return
   busy = true
   paint()
-  const { error } = await state.sb!.auth.mfa.challengeAndVerify({ factorId: panel.factorId!, code })
+  const { factorId, isNew } = panel
+  const { error } = await state.sb!.auth.mfa.challengeAndVerify({ factorId: factorId!, code })
   if (error) {
     return tell(
-      'That code didn’t work. Check your phone’s clock is set automatically, then try the newest code.',
+      wasUnreached(error)
+        ? reasonOf(error)
+        : 'That code didn’t work. Check your phone’s clock is set automatically, then try the newest code.',
     )
   }
 
-  tell('')
+  busy = false
   closeMfa()
   await loadMe()
   await loadAll()
@@ -145,7 +165,7 @@ async function confirm(event: Event): Promise<void> {
   await parts.loadReview?.()
   render()
   toast(
-    panel.isNew
+    isNew
       ? 'Two-step login is on. Moderator tools are unlocked.'
       : 'Confirmed. Moderator tools are unlocked.',
   )

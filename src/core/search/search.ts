@@ -81,6 +81,13 @@ declare global {
 }
 expose('TavroSearch', TavroSearch)
 
+// What one member looked for is not shown to the next.
+addEventListener('tavro-auth-changed', () => {
+  TavroSearch.close()
+  query = ''
+  if (overlay) draw('ssList', nothing)
+})
+
 const isTyping = (target: Element) => target.matches('input, textarea, select, [contenteditable]')
 
 document.addEventListener('keydown', (event) => {
@@ -141,6 +148,8 @@ const rowsShown = () => [...overlay!.querySelectorAll<HTMLElement>('.ss-row')]
 function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape') return TavroSearch.close()
   if (event.key === 'Tab') return keepInside(event)
+  // Whoever types fast means what stands in the box, not what was found a moment ago.
+  if (typing) paint()
   const rows = rowsShown()
   const here = rows.indexOf(document.activeElement as HTMLElement)
   if (event.key === 'Enter' && (event.target as Element).id === 'ssInput') {
@@ -197,6 +206,8 @@ const day = (time: number) =>
   time ? new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' }) : ''
 
 function paint(): void {
+  clearTimeout(typing)
+  typing = undefined
   if (!isOpen()) return
   const words = wordsOf(query)
   draw('ssList', member ? postsOf(member) : words.length ? results(words) : goTo())
@@ -310,7 +321,7 @@ const postRow = (post: Data['threads'][number]): Row => ({
 
 const replyRow = (reply: Data['replies'][number]): Row => ({
   key: reply.threadId,
-  icon: '📝',
+  icon: '💬',
   title: `${reply.author} replied on “${reply.threadTitle}”`,
   line: day(reply.createdAt),
   body: reply.body,

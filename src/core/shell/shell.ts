@@ -5,7 +5,9 @@ import { scriptUrl } from '../../ui/trusted'
 import { openPost } from '../actions'
 import { config, publicUrl } from '../config'
 import { loadAll } from '../forum'
-import { go } from '../frame'
+import { go, render } from '../frame'
+import { loadMe } from '../me'
+import { openMenu } from '../menu'
 import { parts } from '../parts'
 import { isRegistered } from '../rights'
 import { state } from '../state'
@@ -42,7 +44,7 @@ function openFromNotice(hash: string): void {
 // A page that stayed open over a release may ask for code that is no longer served.
 addEventListener('vite:preloadError', (event) => {
   event.preventDefault()
-  toast('Tavro has been updated. Reload the page to go on.', 8000)
+  if (navigator.onLine) toast('Tavro has been updated. Reload the page to go on.', 8000)
 })
 
 // ---- The connection
@@ -50,7 +52,7 @@ addEventListener('vite:preloadError', (event) => {
 addEventListener('offline', () => toast("You're offline. Posts and chat will come back when you reconnect."))
 addEventListener('online', () => {
   toast('Back online')
-  if (state.sb) void loadAll()
+  if (state.sb) void Promise.all([loadMe(), loadAll()]).then(render)
 })
 
 // ---- Installing
@@ -147,7 +149,18 @@ declare global {
 const isShown = (id: string) => byId(id)?.hidden === false
 
 window.tavroBack = () => {
+  // What lies over the page goes first.
+  const dialog = [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].pop()
+  if (dialog) {
+    if (dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) dialog.close()
+    return true
+  }
+  if (document.body.classList.contains('ss-open')) {
+    window.TavroSearch?.close()
+    return true
+  }
   const close: Record<string, () => unknown> = {
+    mobileCategoryPanel: () => openMenu(false),
     authPanel: () => parts.closeSignIn?.(),
     installHelp: () => show('installHelp', false),
     registerPanel: () => parts.closeRegister?.(),

@@ -1,0 +1,125 @@
+import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { keep, recallJson } from '../ui/storage'
+import { toast } from '../ui/toast'
+import { config } from './config'
+import type { Database } from './database.types'
+import { loadAll } from './forum'
+import { render } from './frame'
+import { forgetMember, loadMe } from './me'
+import { parts } from './parts'
+import { uid } from './people'
+import { isOpenToVisitors } from './places'
+import { state } from './state'
+
+declare global {
+  interface Window {
+    TavroPush?: { forget(): Promise<void>; check?(): void }
+  }
+}
+
+const storageKey = () => `sb-${new URL(state.cfg!.supabaseUrl).hostname.split('.')[0]}-auth-token`
+
+/**
+ * The session that this device keeps, also one whose token has run out: the client renews it before its first
+ * request, and the page belongs to the member from its first drawing.
+ */
+export function savedSession(): Session | null {
+  const saved = recallJson(storageKey()) as Session | null
+  return saved?.refresh_token && saved.user?.id ? saved : null
+}
+
+export function openClient(): void {
+  const sb = createClient<Database>(state.cfg!.supabaseUrl, config().supabaseAnonKey!, {
+    auth: { storageKey: storageKey(), detectSessionInUrl: false },
+    global: { fetch: patientFetch },
+  })
+  state.sb = sb
+  sb.auth.onAuthStateChange((event, session) => {
+    // The saved session is known already, and without a network the client would say "nobody" here.
+    if (event === 'INITIAL_SESSION') return
+    // The client waits for this call; work that needs the client starts once it has returned.
+    setTimeout(() => void sessionChanged(session))
+  })
+  // Another tab that ended the session without a network has only emptied the storage.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === storageKey() && !newValue) void sessionChanged(null)
+  })
+}
+
+/**
+ * The client gives up a renewal after half a minute and then sends everything without the member's rights for
+ * another; so a renewal waits for the network.
+ */
+const patientFetch: typeof fetch = async (input, init) => {
+  if (!navigator.onLine && String(input).includes('/auth/v1/token')) {
+    await new Promise((done) => addEventListener('online', done, { once: true }))
+  }
+  return fetch(input, init)
+}
+
+/** Signs in with the session that an e-mailed link has brought. */
+export async function useLink(link: URLSearchParams): Promise<'accepted' | 'refused' | 'unanswered'> {
+  const { data, error } = await state.sb!.auth.setSession({
+    access_token: link.get('access_token') ?? '',
+    refresh_token: link.get('refresh_token') ?? '',
+  })
+  if (data.session) state.session = data.session
+  return !error ? 'accepted' : isAuthRetryableFetchError(error) ? 'unanswered' : 'refused'
+}
+
+async function sessionChanged(session: Session | null): Promise<void> {
+  const before = uid()
+  state.session = session
+  if ((session?.user.id ?? null) === before) {
+    // Two-step login raises the same session; the change feed learns of it only when told.
+    void state.sb!.realtime.setAuth(session?.access_token ?? null)
+    return
+  }
+
+  forgetMember()
+  parts.forgetRegistration?.()
+  parts.closeSignIn?.()
+  parts.closeMfa?.()
+  dispatchEvent(new Event('tavro-auth-changed'))
+  if (before)
+    for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close()
+  // Whose session ran out may go on reading what everybody reads.
+  if (before && (leaving || !isOpenToVisitors())) {
+    Object.assign(state, { view: 'list', cat: 'home', open: null })
+    scrollTo({ top: 0 })
+  }
+  if (!session && !leaving) toast('You have been signed out.')
+  leaving = false
+  parts.resetChat?.()
+  render()
+  await loadMe()
+  await loadAll()
+  void parts.loadSponsors?.()
+  await parts.loadReview?.()
+  render()
+  if (session && state.preferBusinessSignup) parts.openRegister?.()
+}
+
+// ---- Signing out
+
+let leaving = false
+
+/** Ends the session on this device, also when the backend cannot be reached. */
+async function signOut(): Promise<void> {
+  leaving = true
+  await inTime(window.TavroPush?.forget())
+  const answer = await inTime(state.sb!.auth.signOut({ scope: 'local' }))
+  if (answer && !answer.error) return
+  keep(storageKey(), null)
+  void state.sb!.realtime.setAuth(null)
+  await sessionChanged(null)
+}
+
+parts.signOut = signOut
+
+/** The answer, or nothing when it fails or takes longer than a member would wait. */
+const inTime = <T>(work: Promise<T> | undefined): Promise<T | undefined> =>
+  Promise.race([
+    Promise.resolve(work).catch(() => undefined),
+    new Promise<undefined>((done) => setTimeout(done, 4000)),
+  ])
