@@ -7,7 +7,7 @@ import { closeLightbox, openLightbox } from './media/lightbox'
 import './members/members'
 import { openPostShare } from './share'
 import './social/social'
-import { renderThread } from './thread'
+import { renderThread } from './thread/thread'
 
 /** The rest of the feed: nothing here is needed before the first post shows. */
 Object.assign(parts, {

@@ -1,13 +1,13 @@
-import { errMsg } from '../core/backend'
-import { dropPhotos } from '../core/files'
-import { readAgain } from '../core/forum'
-import { parts } from '../core/parts'
-import { makePicker } from '../core/picker'
-import { requireWrite } from '../core/rights'
-import { state } from '../core/state'
-import { byId } from '../ui/draw'
-import { toast } from '../ui/toast'
-import { feedUi } from './under-way'
+import { errMsg } from '../../core/backend'
+import { dropPhotos } from '../../core/files'
+import { readAgain } from '../../core/forum'
+import { parts } from '../../core/parts'
+import { makePicker } from '../../core/picker'
+import { requireWrite } from '../../core/rights'
+import { state } from '../../core/state'
+import { byId } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import { feedUi } from '../under-way'
 
 /** The two forms of the post page: what they say, and what is on its way. */
 export const writing = {

@@ -1,0 +1,24 @@
+import { html, nothing } from 'lit-html'
+import { state } from '../../core/state'
+
+/** What moderators may do to a post or comment in its present state. */
+export const setStatus = (type: 'thread' | 'reply', id: string, status: string) => {
+  const button = (to: string, label: string) => html`
+    <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id} data-status=${to}>${label}</button>`
+  return [
+    status === 'held' ? button('visible', 'Approve') : nothing,
+    status === 'hidden' ? button('visible', 'Unhide') : button('hidden', 'Hide'),
+  ]
+}
+
+/** Whether the member is being asked about deleting this. */
+export const isAsked = (type: 'thread' | 'reply', id: string) =>
+  state.confirm?.type === type && state.confirm.id === id
+
+export const confirmation = (question: string, deletion: unknown) => html`
+  <div class="notice err" role="alertdialog" aria-label="Delete">
+    <span>${question}</span>
+    <div class="actions">
+      <button class="btn" type="button" data-action="cancel-confirm">Keep it</button>${deletion}
+    </div>
+  </div>`
