@@ -5,13 +5,12 @@ import { publishHeaderHeight, startClock } from './core/clock'
 import { watchPanelFocus } from './core/focus'
 import { featuresLoaded, firstSight, render } from './core/frame'
 import { startMenu } from './core/menu'
-import { bringLater, parts } from './core/parts'
+import { bringLater } from './core/parts'
 import { measurePanelRoom } from './core/room'
 import { begin, start } from './core/start'
 import { state } from './core/state'
 import { startCountdowns } from './core/ticker'
 import { guardVisitors } from './core/visitors'
-import { MINUTE } from './lib/time'
 
 // Panels that a tap may ask for before their code has come.
 const account = () => import('./core/account/account')
@@ -52,12 +51,5 @@ const LATER: (() => Promise<unknown>)[] = [
 // On a slow line they would take the room of the first posts. Whoever comes for another place needs them at once.
 const calm = state.view === 'list' ? firstSight : Promise.resolve()
 calm.then(() => Promise.allSettled(LATER.map((load) => load()))).then(featuresLoaded)
-
-// "5m ago" grows old.
-setInterval(() => {
-  if (state.status !== 'ready' || document.hidden) return
-  parts.renderList?.()
-  parts.renderThread?.()
-}, MINUTE)
 
 addEventListener('tavro-birthdays', render)

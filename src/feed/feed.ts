@@ -42,7 +42,10 @@ function keepTap(event: MouseEvent): void {
   if (!control || window.TavroSocial) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  void later().then(() => control.click())
+  later().then(
+    () => control.click(),
+    () => toast('Check your connection and try again.'),
+  )
 }
 addEventListener('click', keepTap, true)
 
