@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { openPost } from '../../core/actions'
 import { render } from '../../core/frame'
 import { parts } from '../../core/parts'
+import { uid } from '../../core/people'
 import { makePicker, type Photo, takeFiles } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
 import { toThread } from '../../core/rows'
@@ -249,8 +250,15 @@ for (const view of document.querySelectorAll('#composer ~ section')) {
 }
 
 addEventListener('pagehide', () => camera.stop(true))
+/** Whose draft it is: after signing in again it is still there, for anybody else it is gone. */
+let writer = uid()
 addEventListener('tavro-auth-changed', () => {
-  if (state.session || !details()) return
+  const me = uid()
+  if (me && me !== writer) {
+    if (details()) closeComposer()
+    writer = me
+  }
+  if (me || !details()) return
   hideComposer()
   clearLocation()
   paint()
