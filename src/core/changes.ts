@@ -20,7 +20,9 @@ type Listener = [table: string, event: '*' | 'INSERT' | 'DELETE', react: (change
  * Follows what others do. Each channel subscribes by itself, so a backend that lacks one feature's tables
  * still tells the rest. A change is a hint: what it names is read again under the member's own rights.
  */
-export function followChanges(): void {
+export async function followChanges(): Promise<void> {
+  // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
+  await state.sb!.realtime.setAuth()
   for (const [name, listeners] of Object.entries(CHANNELS)) {
     let channel = state.sb!.channel(name)
     for (const [table, event, react] of listeners) {

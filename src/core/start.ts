@@ -53,7 +53,7 @@ export async function start(): Promise<void> {
   dispatchEvent(new Event('tavro-auth-changed'))
 
   const firstLoad = loadAll()
-  followChanges()
+  void followChanges()
   await loadMe()
   await Promise.all([firstLoad, everythingHere])
   render()
