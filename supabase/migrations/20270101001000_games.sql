@@ -377,22 +377,25 @@ end $$;
 -- The caller as a player of the chosen house and colour. Each of both is taken once in a room.
 create function app.ludo_player(p_data jsonb, p_others jsonb) returns jsonb
 language plpgsql stable as $$
+declare
+  -- As text: to JSON 1.0 is the same number as 1, to the board it is none.
+  colour int := case when p_data ->> 'colour' in ('0', '1', '2', '3') then (p_data ->> 'colour')::int end;
 begin
   if coalesce(p_data ->> 'house', '') <> all ('{Kuve,Soriba,Ferun,Meleku}') then
     raise exception 'Choose a house.';
   end if;
-  if coalesce(p_data -> 'colour', 'null') not in ('0', '1', '2', '3') then
+  if colour is null then
     raise exception 'Choose a colour.';
   end if;
   if p_others @> jsonb_build_array(jsonb_build_object('house', p_data -> 'house')) then
     raise exception '% is taken in this room. Choose another house.', p_data ->> 'house';
   end if;
-  if p_others @> jsonb_build_array(jsonb_build_object('colour', p_data -> 'colour')) then
+  if p_others @> jsonb_build_array(jsonb_build_object('colour', colour)) then
     raise exception '% is taken in this room. Choose another colour.',
-      ('{Red,Green,Gold,Blue}'::text[])[(p_data ->> 'colour')::int + 1];
+      ('{Red,Green,Gold,Blue}'::text[])[colour + 1];
   end if;
   return jsonb_build_object(
-    'uid', auth.uid(), 'name', app.display_name(auth.uid()), 'house', p_data -> 'house', 'colour', p_data -> 'colour',
+    'uid', auth.uid(), 'name', app.display_name(auth.uid()), 'house', p_data -> 'house', 'colour', colour,
     'tokens', '[-1, -1, -1, -1]'::jsonb, 'active', true);
 end $$;
 
@@ -508,7 +511,7 @@ begin
   if p_action = 'roll' then
     return app.ludo_acted(room.code, app.ludo_rolled(game, app.throw_die(), app.throw_die()));
   end if;
-  if coalesce(sent -> 'token', 'null') not in ('0', '1', '2', '3') or coalesce(sent -> 'die', 'null') not in ('0', '1') then
+  if coalesce(sent ->> 'token', '') <> all ('{0,1,2,3}') or coalesce(sent ->> 'die', '') <> all ('{0,1}') then
     raise exception 'Choose an available die and a highlighted token.';
   end if;
   return app.ludo_acted(room.code, app.ludo_moved(game, (sent ->> 'token')::int, (sent ->> 'die')::int));

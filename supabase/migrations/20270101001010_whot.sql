@@ -215,7 +215,8 @@ language plpgsql as $$
 declare
   name text := round -> 'players' -> who ->> 'name';
   hand jsonb := round -> 'hands' -> who;
-  card jsonb := jsonb_path_query_first(hand, '$[*] ? (@.id == $id)', jsonb_build_object('id', card_id));
+  -- Strict: otherwise a list of ids would match its card here and keep it in the hand below.
+  card jsonb := jsonb_path_query_first(hand, 'strict $[*] ? (@.id == $id)', jsonb_build_object('id', card_id));
   wild boolean := card ->> 'shape' = 'Whot';
   held int;
 begin
@@ -230,7 +231,7 @@ begin
     raise exception 'Choose a shape for your Whot card.';
   end if;
 
-  hand := jsonb_path_query_array(hand, '$[*] ? (@.id != $id)', jsonb_build_object('id', card_id));
+  hand := jsonb_path_query_array(hand, 'strict $[*] ? (@.id != $id)', jsonb_build_object('id', card_id));
   round := jsonb_set(round, array['hands', who::text], hand) || jsonb_build_object(
     'discard', (round -> 'discard') || card,
     'shape', case when wild then call else card ->> 'shape' end,
@@ -458,7 +459,8 @@ begin
     else
       raise exception 'This game does not know that action.';
   end case;
-  room.state := app.keep_game(room.code, game);
+  -- A call leaves the turn where it is: called again and again it must not hold up the table.
+  room.state := app.keep_game(room.code, game, p_acted => p_action <> 'lastcard');
   return app.whot_view(room, seat);
 end $$;
 

@@ -130,6 +130,15 @@ test('the database throws the dice, knows whose turn it is and acts once on a re
   }
 })
 
+test('a colour that the board cannot count with never reaches the table', async () => {
+  const { id } = await town.member()
+  const [row] = await town.as(
+    signedIn(id),
+    `select tavro_ludo('create', '', '{"house": "Kuve", "colour": 1.0}') as reply`,
+  )
+  expect(row).toEqual({ reply: { error: 'Choose a colour.' } })
+})
+
 test('an idle turn can be skipped after two minutes, and the last player left wins', async () => {
   const { ada, bola, code } = await table()
   await ada.ask('start', code)

@@ -213,6 +213,24 @@ describe('rooms', () => {
     expect(ada.view).toMatchObject({ turn: 0, players: [{ cards: 6 }, { cards: 6 }] })
   })
 
+  test('nobody keeps a card by playing it in a list, or the turn by calling again and again', async () => {
+    const [ada, bola] = (await table('Ada', 'Bola')) as [Player, Player]
+    const { code } = await ada.ask('start')
+    const hand = [
+      { id: 5, shape: 'Circle', n: 7 },
+      { id: 6, shape: 'Circle', n: 8 },
+    ]
+    await town.sql(
+      `update app.game_rooms set acted_at = now() - interval '2 minutes',
+         state = jsonb_set(state, '{hands,0}', $2) || '{"shape": "Circle"}' where code = $1`,
+      [code, JSON.stringify(hand)],
+    )
+    expect(await ada.ask('play', { card: [6, 5] })).toEqual({ error: 'Match the active shape or number.' })
+    expect((await ada.ask('lastcard')).hand).toEqual(hand)
+    await bola.ask('state')
+    expect(await bola.ask('skip')).toMatchObject({ turn: 1 })
+  })
+
   test('only members with a seat learn anything of a room', async () => {
     const [ada] = (await table('Ada')) as [Player]
     const [{ code }, stranger] = [ada.view, await player('Efe')]
