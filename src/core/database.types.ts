@@ -76,7 +76,9 @@ export type Database = {
         Update: {
           user_id?: string
         }
-        Relationships: []
+        Relationships: [
+          { foreignKeyName: 'hosts_user_id_fkey'; columns: ['user_id']; isOneToOne: true; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
       }
       likes: {
         Row: {

@@ -85,7 +85,7 @@ begin
   if char_length(p_body) > 5000 then
     raise exception 'Details can be at most 5,000 characters long.';
   end if;
-  if trim(coalesce(p_body, '')) = '' and post.images = '{}' then
+  if app.is_blank(coalesce(p_body, '')) and post.images = '{}' then
     raise exception 'A post without photos needs some details.';
   end if;
   if post.status = 'visible' and app.must_wait('an edited post', me, post.title || E'\n' || p_body) then

@@ -27,7 +27,8 @@ grant insert (target_type, target_id, reason, details) on public.reports to auth
 
 -- Not even the reporter reads a report again: who reported whom stays with the moderators.
 create policy "moderators read" on public.reports for select to authenticated using ((select app.is_moderator()));
-create policy "moderators close" on public.reports for update to authenticated using ((select app.is_moderator()));
+create policy "moderators close" on public.reports for update to authenticated
+  using ((select app.is_moderator())) with check (resolved_by is null or resolved_by = (select auth.uid()));
 grant select, update (resolved_at, resolved_by) on public.reports to authenticated;
 
 create function app.check_new_report() returns trigger
@@ -42,9 +43,9 @@ create trigger check_new_report before insert on public.reports
   for each row when (current_user = 'authenticated') execute function app.check_new_report();
 
 
--- Members who may schedule and lead live classes.
+-- Members who may schedule and lead live classes. The right goes with the profile for which it was given.
 create table public.hosts (
-  user_id uuid primary key references auth.users on delete cascade
+  user_id uuid primary key references public.profiles on delete cascade
 );
 alter table public.hosts enable row level security;
 
@@ -119,14 +120,15 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 begin
   if new.verified <> old.verified then
     perform app.log_action(
-      case when new.verified then 'verified' else 'removed the verified mark of' end, new.id, null);
+      case when new.verified then 'verified' else 'removed the verified mark of' end, new.id,
+      case when new.display_name <> old.display_name then 'New name' end);
   end if;
   if old.avatar_path is not null and new.avatar_path is null and new.id <> auth.uid() then
     perform app.log_action('removed the photo of', new.id, null);
   end if;
   return null;
 end $$;
-create trigger log_profile after update of verified, avatar_path on public.profiles for each row
+create trigger log_profile after update of verified, avatar_path, display_name on public.profiles for each row
   when (auth.uid() is not null) execute function app.log_profile();
 
 -- For whatever members publish under an `author_id` and a `status`. The argument names it: 'a post'.

@@ -55,6 +55,7 @@ describe('joining', () => {
     ['Ada Obi', 'Ada Obi', false],
     ['Ada Obi', 'Chief O.', false],
     ['Ada Obi', 'Ad O.', false],
+    ['Idiot Obi', 'Idiot O.', false],
   ])('%s shows as %s: %s', async (fullName, shown, allowed) => {
     const id = await account()
     await town.as(signedIn(id), details, [id, fullName, '1990-01-01'])
@@ -64,8 +65,36 @@ describe('joining', () => {
       [id, shown],
     )
     expect(answer).toEqual(
-      allowed ? [{ id }] : 'Your public name is your first name and the first letter of your surname.',
+      allowed ? [{ id }] : expect.stringMatching(/^Your public name is|^Everybody sees your name/),
     )
+  })
+
+  test.each([
+    ['प्रिया शर्मा', true],
+    ['Ada 2', false],
+    ['blank letters', false, '\u3164\u3164 \u3164\u3164'],
+    ['a hidden character', false, 'Ada\u200b Obi'],
+    ['a tower of accents', false, `A${'\u0301'.repeat(20)}da Obi`],
+  ])('a full name of %s: %s', async (said, allowed, fullName = said) => {
+    const id = await account()
+    const answer = await town.try(signedIn(id), `${details} returning user_id`, [id, fullName, '1990-01-01'])
+    expect(answer).toEqual(
+      allowed ? [{ user_id: id }] : 'Enter your first name and your surname, using letters only.',
+    )
+  })
+
+  test('the public name follows the full name, and a new one loses the verified mark', async () => {
+    const { id } = await town.member({ firstName: 'Ada', surname: 'Obi' })
+    await town.sql('update profiles set verified = true where id = $1', [id])
+    const renamed = async (fullName: string) => {
+      await town.as(signedIn(id), 'update members set full_name = $2 where user_id = $1', [id, fullName])
+      return (await town.sql('select display_name, verified from profiles where id = $1', [id]))[0]
+    }
+    expect(await renamed('Ada Okoro')).toEqual({ display_name: 'Ada O.', verified: true })
+    expect(await renamed('Chief Okoro')).toEqual({ display_name: 'Chief O.', verified: false })
+
+    await town.sql('insert into bans (user_id) values ($1)', [id])
+    await expect(renamed('Moderators Are Thieves')).rejects.toThrow('Your account is suspended')
   })
 
   test('below 18 neither quarter nor photo is public, also after a corrected birth date', async () => {
@@ -85,15 +114,21 @@ describe('joining', () => {
     const upload = `insert into storage.objects (bucket_id, name) values ('photos', $1)`
     expect(await town.try(me, upload, [path])).toMatch('row-level security')
     expect(await town.try(me, upload, [path.replace('avatar-', '')])).toEqual([])
+
+    // Without the private details nobody could tell the age any more.
+    await town.as(me, 'delete from members where user_id = $1', [id])
+    await town.as(me, `update profiles set area = 'Ferun' where id = $1`, [id])
+    expect(await town.as(me, profile, [id])).toEqual([{ area: '', avatar_path: null }])
   })
 
-  test('"Delete my details" takes the profile and the follows; posts and comments stay', async () => {
+  test('"Delete my details" takes the profile, the follows and the right to host; posts and comments stay', async () => {
     const { id: ada } = await town.member()
     const { id: tunde } = await town.member()
     const { id: post } = await publish(ada, 'Good morning')
     await town.as(signedIn(ada), 'insert into replies (thread_id, body) values ($1, $2)', [post, 'And you?'])
     await town.as(signedIn(tunde), 'insert into likes (thread_id) values ($1)', [post])
     await town.as(signedIn(ada), `select tav_follow_action($1, 'follow')`, [tunde])
+    await town.sql('insert into hosts values ($1)', [ada])
 
     for (const gone of [
       'delete from profiles where id = $1 returning id',
@@ -107,10 +142,11 @@ describe('joining', () => {
          (select count(*) from replies where author_id = $1) as comments,
          (select count(*) from likes where thread_id = $2) as likes,
          (select count(*) from tav_member_follows where follower_id = $1) as follows,
+         (select count(*) from hosts where user_id = $1) as hosts,
          (select count(*) from profiles where id = $3) as others`,
       [ada, post, tunde],
     )
-    expect(left).toEqual({ name: 'Member', posts: 1, comments: 1, likes: 1, follows: 0, others: 1 })
+    expect(left).toEqual({ name: 'Member', posts: 1, comments: 1, likes: 1, follows: 0, hosts: 0, others: 1 })
   })
 })
 
@@ -121,6 +157,10 @@ describe('the word filter', () => {
     ['Double  your money with me', 'held'],
     ['Call 0803 123-4567', 'held'],
     ['Call +234 (803) 123 4567', 'held'],
+    // Hidden characters, Cyrillic letters, and digits in other dress.
+    ['You id\u200biot', 'held'],
+    ['You іdіоt', 'held'],
+    ['Call ０８０３\u00a0123\u20114567', 'held'],
     ['She is an idiotic example of nothing', 'visible'],
     ['We raised ₦10,000,000 in 2026', 'visible'],
     [
@@ -133,6 +173,16 @@ describe('the word filter', () => {
     expect(await publish(author, body)).toMatchObject({ status })
     const log = await town.sql('select actor_id, action from mod_log where target_user = $1', [author])
     expect(log).toEqual(status === 'held' ? [{ actor_id: null, action: 'held a post by' }] : [])
+  })
+
+  test.each([
+    ['Add some details, a photo or a video.', 'Daily update', '\u200b\n\u3164'],
+    ['Give your post a title.', ' ', 'Good morning'],
+    ['A title can be at most 140 characters long.', 'x'.repeat(141), 'Good morning'],
+    ['Details can be at most 5,000 characters long.', 'Daily update', 'x'.repeat(5001)],
+  ])('a post is refused in plain words: %s', async (sentence, title, body) => {
+    const { id: author } = await town.member()
+    await expect(publish(author, body, title)).rejects.toThrow(sentence)
   })
 
   test('an edit can send a visible post back to the moderators and never frees one', async () => {

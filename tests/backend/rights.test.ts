@@ -15,6 +15,7 @@ let author: string
 let member: string
 let suspended: string
 let moderator: string
+let account: string
 
 beforeAll(async () => {
   town = await openTown()
@@ -22,6 +23,7 @@ beforeAll(async () => {
   member = (await town.member()).id
   suspended = (await town.member()).id
   moderator = (await town.member({ moderator: true })).id
+  account = (await town.member({ registered: false })).id
   const newcomer = (await town.member({ photo: false })).id
   const owner = (await town.member({ owner: true })).id
   people = {
@@ -121,6 +123,30 @@ const rights: [what: string, statement: () => string, who: string][] = [
     () => `update profiles set verified = false where id = '${author}' returning id`,
     moderators,
   ],
+  [
+    'change the quarter beside one’s own posts',
+    () => `update profiles set area = 'Ferun' where id = auth.uid() returning id`,
+    signedInPeople.replace('suspended, ', ''),
+  ],
+  [
+    'save one’s own profile as it is',
+    () => `insert into profiles (id, display_name, area, interests)
+           select id, display_name, area, '{Sports}' from profiles where id = auth.uid()
+           on conflict (id) do update set display_name = excluded.display_name, area = excluded.area,
+             interests = excluded.interests returning id`,
+    signedInPeople,
+  ],
+  [
+    'make the list of members heavy with interests',
+    () =>
+      `update profiles set interests = array_fill('Sports'::text, '{9}') where id = auth.uid() returning id`,
+    '',
+  ],
+  [
+    'hand a profile to another account',
+    () => `update profiles set id = '${account}', avatar_path = null where id = auth.uid() returning id`,
+    '',
+  ],
   ['delete a profile', () => `delete from profiles where id = '${author}' returning id`, 'author'],
 
   [
@@ -130,6 +156,11 @@ const rights: [what: string, statement: () => string, who: string][] = [
   ],
   ['read reports', () => `select from reports`, moderators],
   ['close a report', () => `update reports set resolved_at = now() where true returning id`, moderators],
+  [
+    'close a report in another’s name',
+    () => `update reports set resolved_by = '${member}' where true returning id`,
+    '',
+  ],
   [
     'suspend a member',
     () => `insert into bans (user_id, until, reason) values ('${member}', now() + interval '1 day', '')
@@ -197,6 +228,44 @@ const rights: [what: string, statement: () => string, who: string][] = [
     `author, ${moderators}`,
   ],
 ]
+
+/** What is refused, the statement, and the members whom it must treat alike. */
+const secrets: [what: string, statement: string, about: string[]][] = [
+  [
+    'a photo for another member tells who is under 18',
+    `insert into profiles (id, display_name, avatar_path)
+     select id, display_name, id || '/avatar-' || repeat('0', 32) || '.webp' from profiles where id = $1`,
+    ['grown-up', 'child'],
+  ],
+  [
+    'a name for another member tells their middle name',
+    `insert into profiles (id, display_name) values ($1, 'Mary Ann O.')`,
+    ['grown-up', 'Mary Ann'],
+  ],
+  [
+    'a warning tells who moderates',
+    `insert into warnings (user_id, message) values ($1, 'Hello')`,
+    ['grown-up', 'moderator', 'owner'],
+  ],
+  [
+    'a suspension tells who moderates',
+    `insert into bans (user_id) values ($1)`,
+    ['grown-up', 'moderator', 'owner'],
+  ],
+]
+
+test.each(secrets)('no refusal of %s', async (_, statement, about) => {
+  const ids: Record<string, string> = {
+    'grown-up': author,
+    child: (await town.member({ born: `${new Date().getFullYear() - 15}-01-01` })).id,
+    'Mary Ann': (await town.member({ firstName: 'Mary', surname: 'Ann Obi' })).id,
+    moderator,
+    owner: people.owner!.claims.sub as string,
+  }
+  const answers = await Promise.all(about.map((who) => town.try(people.member!, statement, [ids[who]])))
+  expect(answers[0]).toBeTypeOf('string')
+  expect(new Set(answers)).toHaveLength(1)
+})
 
 test.each(rights)('%s', async (_, statement, who) => {
   const text = statement()
