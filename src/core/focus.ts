@@ -1,4 +1,37 @@
-import { byId } from '../ui/draw'
+import { byId, show } from '../ui/draw'
+
+const isOpen = () => document.body.matches('.signup-focus, .signin-focus')
+let left = 0
+let before: Element | null = null
+
+/** Puts a panel in the place of the page, and remembers where the member was. */
+export function coverPage(panel: string): void {
+  if (!isOpen()) {
+    left = scrollY
+    before = document.activeElement
+  }
+  show(panel, true)
+  scrollTo({ top: 0 })
+}
+
+/** Follows the closing of a panel that has done its work or is not wanted: on with what the member was reading. */
+export function backToReading(): void {
+  // The page takes its place again once the panel's watcher has seen it close.
+  if (!isOpen()) return
+  setTimeout(() => {
+    if (isOpen()) return
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    findFocus()
+    scrollTo({ top: left })
+  })
+}
+
+/** What had the focus is no longer shown: the Tab key goes on from the start of the view. */
+export function findFocus(): void {
+  const focused = document.activeElement
+  if (!focused || focused === document.body || focused.closest('[hidden]'))
+    document.querySelector<HTMLElement>('.main')?.focus({ preventScroll: true })
+}
 
 /** While the sign-in or registration panel is open, only that panel shows under the header. */
 export function watchPanelFocus(): void {

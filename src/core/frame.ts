@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../ui/draw'
 import { drawAdverts } from './adverts'
+import { findFocus } from './focus'
 import { drawMenus } from './menu'
 import { parts, SYNCED } from './parts'
 import { addressNow, isOpenToVisitors, isOwnAddress, PLACES, type PlaceName, placeNow } from './places'
@@ -55,6 +56,8 @@ export function renderViews(): void {
   gate()
   const { section } = placeNow()
   for (const id of SECTIONS) show(id, id === section)
+  // The new view may place the focus itself.
+  if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
   document.body.classList.toggle('view-chat', state.view === 'chat')
   writeAddress()
   synced('TavroViveverove')?.sync?.()

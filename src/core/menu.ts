@@ -119,6 +119,7 @@ const toggle = () => document.querySelector<HTMLElement>('.mobile-menu-toggle')
 
 export function openMenu(open: boolean): void {
   const panel = byId('mobileCategoryPanel')
+  if (!open && panel?.contains(document.activeElement)) toggle()?.focus()
   if (panel) panel.hidden = !open
   toggle()?.setAttribute('aria-expanded', String(open))
 }
@@ -148,7 +149,6 @@ export function startMenu(): void {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !menuIsOpen()) return
     openMenu(false)
-    toggle()?.focus()
   })
   matchMedia('(max-width: 820px)').addEventListener('change', () => openMenu(false))
   addEventListener('tavro-auth-changed', () => openMenu(false))

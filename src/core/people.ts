@@ -47,8 +47,6 @@ export const obadge = (id: MemberId) =>
 
 export const likeCount = (postId: string) => state.likeCounts.get(postId) ?? 0
 
-export const replyCount = (postId: string) => repliesTo(postId).length
-
 /** The comments of a post, oldest first. Worked out once for each loaded list, since every post card asks. */
 export function repliesTo(postId: string): Reply[] {
   if (indexed !== state.replies) {

@@ -83,8 +83,8 @@ async function sessionChanged(session: Session | null): Promise<void> {
   dispatchEvent(new Event('tavro-auth-changed'))
   if (before)
     for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close()
-  // Whose session ran out may go on reading what everybody reads.
-  if (before && (leaving || !isOpenToVisitors())) {
+  // Whose session ran out may go on reading what everybody reads; elsewhere the way leads to sign-in.
+  if (leaving || (before && session && !isOpenToVisitors())) {
     Object.assign(state, { view: 'list', cat: 'home', open: null })
     scrollTo({ top: 0 })
   }
@@ -108,7 +108,7 @@ let leaving = false
 async function signOut(): Promise<void> {
   leaving = true
   await inTime(window.TavroPush?.forget())
-  const answer = await inTime(state.sb!.auth.signOut({ scope: 'local' }))
+  const answer = navigator.onLine && (await inTime(state.sb!.auth.signOut({ scope: 'local' })))
   if (answer && !answer.error) return
   keep(storageKey(), null)
   void state.sb!.realtime.setAuth(null)

@@ -1,4 +1,5 @@
 import { recall } from '../ui/storage'
+import { closeBrowsePanels } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
 import { followChanges } from './changes'
 import { config } from './config'
@@ -12,7 +13,6 @@ import { openClient, savedSession, useLink } from './session'
 import { state } from './state'
 
 const arrival = location.hash
-const chatRoom = /^#chat-([a-z0-9-]{3,40})$/.exec(arrival)?.[1]
 // An e-mailed link comes back with a session in the address, or with an error when it was used or is too old.
 const link = new URLSearchParams(arrival.slice(1))
 const comesByLink = link.has('access_token') || link.has('error_code')
@@ -62,7 +62,19 @@ export async function start(): Promise<void> {
     await parts.loadReview?.()
     renderCats()
   }
-  followArrival()
+  if (state.session && state.preferBusinessSignup) parts.openRegister?.()
+  followAddress(arrival)
+  // A link pasted into the open page leads on too.
+  addEventListener('hashchange', () => {
+    if (openAddress(location.hash)) {
+      Object.assign(state, { confirm: null, replyTo: null, replyDraft: '' })
+      closeBrowsePanels()
+      render()
+      scrollTo({ top: 0 })
+      if (state.view === 'session') parts.openSession?.(state.pendingSession!)
+    }
+    followAddress(location.hash)
+  })
 }
 
 /** Takes the session out of the address at once: it must not be copied with a shared link, nor lie in the history. */
@@ -84,8 +96,8 @@ function followHeldRoute(): void {
   else if (held) parts.openSignIn?.()
 }
 
-/** The links that need loaded data. */
-function followArrival(): void {
+/** The rest of the way, where an address needs loaded data. */
+function followAddress(address: string): void {
   if (state.view === 'challenge') parts.openChallenge?.()
   if (state.view === 'prizes') {
     if (isSiteAdminMe()) parts.openPrizes?.()
@@ -94,8 +106,8 @@ function followArrival(): void {
       render()
     }
   }
-  if (state.session && state.preferBusinessSignup) parts.openRegister?.()
-  if (arrival === '#my-prizes') state.session ? parts.openRegister?.() : parts.openSignIn?.()
+  if (address === '#my-prizes') state.session ? parts.openRegister?.() : parts.openSignIn?.()
+  const chatRoom = /^#chat-([a-z0-9-]{3,40})$/.exec(address)?.[1]
   if (chatRoom) {
     history.replaceState(history.state, '', location.pathname + location.search)
     if (isRegistered()) parts.openChatRoomFromAlert?.(chatRoom)

@@ -48,7 +48,9 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
   element.addEventListener('close', () => {
     element.remove()
     document.documentElement.classList.toggle('dialog-open', document.querySelector('dialog[open]') !== null)
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    // Closing may have led to something that has taken the focus already.
+    const isFree = document.activeElement === document.body
+    if (isFree && before instanceof HTMLElement) before.focus({ preventScroll: true })
     options.onClose?.()
   })
 

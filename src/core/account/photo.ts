@@ -12,6 +12,7 @@ import {
 } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
 import { errMsg, notSetUp, rowsChanged } from '../backend'
+import { backToReading } from '../focus'
 import { render } from '../frame'
 import { parts } from '../parts'
 import { person, uid } from '../people'
@@ -251,7 +252,10 @@ async function save(): Promise<void> {
     await putPhoto(me, blob)
     cancelPhoto()
     render()
-    if (profileComplete()) parts.closeRegister?.()
+    if (profileComplete()) {
+      parts.closeRegister?.()
+      backToReading()
+    }
     toast(`Profile photo saved (${size(blob.size)})`)
   } catch (error) {
     toast(

@@ -2,11 +2,12 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { contactPhone } from '../../lib/phone'
 import { ageOn, localToday } from '../../lib/time'
-import { byId, draw, show } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
 import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { SIGNUP_TYPE_KEY } from '../api'
 import { reasonOf } from '../backend'
+import { backToReading, coverPage } from '../focus'
 import { loadAll } from '../forum'
 import { render } from '../frame'
 import { loadMe } from '../me'
@@ -60,11 +61,10 @@ export async function openRegister({ required = false } = {}): Promise<void> {
     keep(SIGNUP_TYPE_KEY, null)
   }
   paint()
-  show('registerPanel', true)
+  coverPage('registerPanel')
   parts.renderRegPrizes?.()
   parts.renderFollows?.()
   parts.renderNotice?.()
-  scrollTo({ top: 0 })
   byId('reg-first')?.focus({ preventScroll: true })
   if (required) focusRequired()
 
@@ -91,6 +91,11 @@ export function closeRegister(): void {
   panel.hidden = true
   cancelPhoto()
   parts.renderNotice?.()
+}
+
+function keepBrowsing(): void {
+  closeRegister()
+  backToReading()
 }
 
 /** Somebody else is here: nothing of the last member's form remains. */
@@ -189,7 +194,7 @@ function paint(): void {
           <p id="regErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
           <div class="actions">
             <button id="regSignOut" class="btn plain" type="button" data-action="sign-out">Sign out</button>
-            <button id="cancelRegister" class="btn" type="button" @click=${closeRegister}>Keep browsing</button>
+            <button id="cancelRegister" class="btn" type="button" @click=${keepBrowsing}>Keep browsing</button>
             <button id="submitRegister" class="btn primary" type="submit" ?disabled=${busy}>
               ${registered ? 'Save changes' : 'Save details & continue'}
             </button>
@@ -407,7 +412,7 @@ async function save(event: Event): Promise<void> {
   await loadAll()
   if (me !== uid()) return
   if (profileComplete()) {
-    if (!touched.size) closeRegister()
+    if (!touched.size) keepBrowsing()
     toast(wasRegistered ? 'Details saved' : 'Welcome to Tavro Arkelo!')
     return
   }

@@ -1,9 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { byId, draw, show } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
+import { backToReading, coverPage } from '../focus'
 import { parts } from '../parts'
 import { state } from '../state'
 
@@ -36,10 +37,9 @@ export function openSignIn({ linkFailed = false } = {}): void {
   // The search covers the page: a visitor's tap on something it found leads here.
   window.TavroSearch?.close()
   paint()
-  show('authPanel', true)
+  coverPage('authPanel')
   startCaptcha()
   parts.renderNotice?.()
-  scrollTo({ top: 0 })
   byId('auth-email')?.focus({ preventScroll: true })
 }
 
@@ -48,6 +48,11 @@ export function closeSignIn(): void {
   if (!panel || panel.hidden) return
   panel.hidden = true
   parts.renderNotice?.()
+}
+
+function cancel(): void {
+  closeSignIn()
+  backToReading()
 }
 
 export function codeBack(): void {
@@ -66,7 +71,8 @@ addEventListener('tavro-auth-changed', () => {
 })
 
 document.addEventListener('keydown', (event) => {
-  if (event.key === 'Escape' && !document.querySelector('dialog[open]')) closeSignIn()
+  if (event.key === 'Escape' && !byId('authPanel')?.hidden && !document.querySelector('dialog[open]'))
+    cancel()
 })
 
 const isInstalled = () => Boolean(window.TAVRO_NATIVE) || matchMedia('(display-mode: standalone)').matches
@@ -94,7 +100,7 @@ const paint = () =>
         <div id="captchaBox"></div>
         <p id="authErr" class="err-line" role="alert">${step === 'email' ? problem : ''}</p>
         <div class="actions">
-          <button id="cancelAuth" class="btn" type="button" @click=${closeSignIn}>Cancel</button>
+          <button id="cancelAuth" class="btn" type="button" @click=${cancel}>Cancel</button>
           <button id="submitAuth" class="btn primary" type="submit" ?disabled=${busy}>Email me a sign-in link</button>
         </div>
       </form>
@@ -177,7 +183,7 @@ async function useCode(event: Event): Promise<void> {
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
   if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : reasonOf(error))
   busy = false
-  closeSignIn()
+  cancel()
   toast('Signed in')
 }
 

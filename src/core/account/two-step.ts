@@ -3,6 +3,7 @@ import { byId, draw, show } from '../../ui/draw'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { reasonOf, wasUnreached } from '../backend'
+import { findFocus } from '../focus'
 import { loadAll } from '../forum'
 import { render } from '../frame'
 import { loadMe } from '../me'
@@ -46,6 +47,7 @@ export function closeMfa(): void {
   show('mfaPanel', false)
   // The setup key must not stay in the page.
   put(EMPTY)
+  setTimeout(findFocus)
 }
 
 async function nextStep(): Promise<Panel> {

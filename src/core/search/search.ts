@@ -4,6 +4,7 @@ import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { TavroCommunity } from '../api'
 import { untyped } from '../backend'
+import { findFocus } from '../focus'
 import { PLACES, type Place, type PlaceName } from '../places'
 import { state } from '../state'
 import { marked, matches, snippet, wordsOf } from './find'
@@ -71,6 +72,7 @@ export const TavroSearch = {
     overlay!.hidden = true
     document.body.classList.remove('ss-open')
     if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    findFocus()
   },
 }
 

@@ -4,6 +4,7 @@ import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { openPost } from '../actions'
 import { config, publicUrl } from '../config'
+import { findFocus } from '../focus'
 import { loadAll } from '../forum'
 import { go, render } from '../frame'
 import { loadMe } from '../me'
@@ -91,7 +92,10 @@ function renderInstall(): void {
 }
 
 async function installAction(action: string): Promise<void> {
-  if (action === 'install-close') return void show('installHelp', false)
+  if (action === 'install-close') {
+    show('installHelp', false)
+    return void setTimeout(findFocus)
+  }
   if (!offer) return showHelp()
   const { prompt, userChoice } = { prompt: offer.prompt.bind(offer), userChoice: offer.userChoice }
   offer = null
