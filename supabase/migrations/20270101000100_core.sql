@@ -728,9 +728,12 @@ create policy "moderators keep the list" on public.blocked_words to authenticate
 grant select, insert, delete on public.blocked_words to authenticated;
 grant execute on function app.fold to authenticated;
 
--- Links are left out of the test: map pins and video addresses hold long rows of digits.
+-- Links are left out of the test: map pins and video addresses hold long rows of digits. They end where the page
+-- ends them, at hard blanks too.
 create function app.without_links(p_text text) returns text
-language sql immutable as $$ select regexp_replace(coalesce(p_text, ''), 'https?://\S+', ' ', 'gi') $$;
+language sql immutable as $$
+  select regexp_replace(coalesce(p_text, ''), 'https?://[^\s<\u00a0\u2007\u202f]+', ' ', 'gi')
+$$;
 
 -- Whole words and phrases. An apostrophe parts words, so that "idiot's" is found by "idiot".
 create function app.has_blocked_word(p_text text) returns boolean

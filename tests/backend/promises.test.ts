@@ -157,9 +157,10 @@ describe('the word filter', () => {
     ['Double  your money with me', 'held'],
     ['Call 0803 123-4567', 'held'],
     ['Call +234 (803) 123 4567', 'held'],
-    // Hidden characters, Cyrillic letters, and digits in other dress.
+    // Hidden characters, Cyrillic letters, a blank that does not look like one to a program, and digits in other dress.
     ['You id\u200biot', 'held'],
     ['You іdіоt', 'held'],
+    ['https://videos.example\u00a0idiot', 'held'],
     ['Call ０８０３\u00a0123\u20114567', 'held'],
     ['She is an idiotic example of nothing', 'visible'],
     ['We raised ₦10,000,000 in 2026', 'visible'],
