@@ -206,6 +206,17 @@ to anon, authenticated;
 
 -- Members ---------------------------------------------------------------------------------------------------
 
+-- Members sign in by e-mailed code alone. The hosted service takes passwords as well, and one that a stranger sets
+-- for somebody's address would open the account as soon as its owner has confirmed it.
+create function app.refuse_password() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  new.encrypted_password := '';
+  return new;
+end $$;
+create trigger refuse_password before insert or update of encrypted_password on auth.users
+  for each row when (new.encrypted_password <> '') execute function app.refuse_password();
+
 -- What everyone sees of a member.
 create table public.profiles (
   id           uuid primary key references auth.users on delete cascade,

@@ -27,6 +27,17 @@ const moderator = async () => {
   return { id, caller: signedIn(id, 'aal2') }
 }
 
+test('nobody can put a password on an account', async () => {
+  const [account] = await town.sql<{ id: string; encrypted_password: string }>(
+    "insert into auth.users (email, encrypted_password) values ('first@arkelo.test', 'hash') returning *",
+  )
+  const [later] = await town.sql<{ encrypted_password: string }>(
+    "update auth.users set encrypted_password = 'hash' where id = $1 returning *",
+    [account!.id],
+  )
+  expect([account!.encrypted_password, later!.encrypted_password]).toEqual(['', ''])
+})
+
 describe('joining', () => {
   const details = `insert into members (user_id, full_name, phone, date_of_birth, age_group, quarter)
     values ($1, $2, '+2348012345678', $3, 'Over 35', 'Ferun')`
