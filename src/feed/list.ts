@@ -2,7 +2,6 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { parts } from '../core/parts'
-import { likeCount, replyCount } from '../core/people'
 import { dailyLockCard, dailyLocked } from '../core/rights'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
@@ -20,6 +19,8 @@ const SORTS = [
   ['unanswered', 'Need comments'],
   ['archive', 'Archive'],
 ] as const
+
+const FIRST_ROWS = 30
 
 /** The post list: sort tabs, search, and every post of the chosen category. */
 export function renderList(): void {
@@ -54,9 +55,6 @@ const toolbar = () => html`
 
 function posts() {
   const found = visibleThreads()
-  const shelf = `${state.cat} ${state.sort} ${state.q}`
-  if (shelf !== drawnOf) drawn = FIRST_ROWS
-  drawnOf = shelf
   const isArchive = state.sort === 'archive'
   const locked = dailyLocked() && (state.cat === 'discussion' || state.cat === 'all')
   return html`
@@ -67,12 +65,12 @@ function posts() {
     }</p>
     <section class="feed edge" aria-label="Posts">
       ${locked ? dailyLockCard() : nothing}${found.length || locked ? nothing : noPosts()}${repeat(
-        found.slice(0, drawn),
+        found.slice(0, shelf.drawn),
         (post) => post.id,
         postRow,
       )}
     </section>
-    ${found.length > drawn ? html`<p class="loading" data-more-posts>Loading posts…</p>` : nothing}`
+    ${found.length > shelf.drawn ? html`<p class="loading" data-more-posts>Loading posts…</p>` : nothing}`
 }
 
 function noPosts() {
@@ -95,16 +93,30 @@ function noPosts() {
 export function visibleThreads(): Thread[] {
   const { threads, cat, sort, q } = state
   const locked = dailyLocked()
-  const counted = sort === 'top' ? state.likeCounts : sort === 'unanswered' ? state.replies : null
-  const from = [threads, cat, sort, q, locked, counted, Math.floor(Date.now() / MINUTE)]
+  const name = `${cat} ${sort} ${q}`
+  // The newest posts show before the comments have come.
+  if (shelf.name !== name || (!shelf.answered.size && state.replies.length)) shelf = openShelf(name)
+  const from = [threads, shelf, locked, Math.floor(Date.now() / MINUTE)]
   if (from.some((value, index) => value !== madeFrom[index])) {
     madeFrom = from
-    made = listedPosts(threads, { cat, sort, q, locked, comments: replyCount, likes: likeCount })
+    made = listedPosts(threads, { cat, sort, q, locked, ...shelf })
   }
   return made
 }
 let madeFrom: unknown[] = []
 let made: Thread[] = []
+
+/**
+ * The list that the member has come to, with the likes and comments of that moment: a post that is liked among the
+ * popular ones, or answered among those without a comment, must not leave from under the finger.
+ */
+const openShelf = (name: string) => ({
+  name,
+  drawn: FIRST_ROWS,
+  likes: state.likeCounts,
+  answered: new Set(state.replies.map((reply) => reply.threadId)),
+})
+let shelf = openShelf('')
 
 // ---- The search box keeps what is being typed; the search itself follows shortly after
 
@@ -129,9 +141,6 @@ function typed(event: Event): void {
 
 // ---- A long list is drawn as far as the member has scrolled
 
-const FIRST_ROWS = 30
-let drawn = FIRST_ROWS
-let drawnOf = ''
 let end: IntersectionObserver | undefined
 
 function watchEnd(list: HTMLElement): void {
@@ -141,7 +150,7 @@ function watchEnd(list: HTMLElement): void {
   end = new IntersectionObserver(
     (sightings) => {
       if (!sightings.some((one) => one.isIntersecting)) return
-      drawn += FIRST_ROWS
+      shelf.drawn += FIRST_ROWS
       renderList()
     },
     { rootMargin: '1500px 0px' },

@@ -61,8 +61,8 @@ describe('the post list', () => {
       sort: 'latest',
       q: '',
       locked: false,
-      comments: (id) => (id === 'liked' ? 1 : 0),
-      likes: (id) => (id === 'liked' ? 7 : 0),
+      likes: new Map([['liked', 7]]),
+      answered: new Set(['liked']),
     }
     expect(ids(listedPosts(posts, { ...all, ...listing }, now))).toBe(shown)
   })

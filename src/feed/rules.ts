@@ -21,25 +21,28 @@ export interface Listing {
   q: string
   /** Daily Updates are closed to the viewer. */
   locked: boolean
-  comments(postId: string): number
-  likes(postId: string): number
+  likes: ReadonlyMap<string, number>
+  /** Posts with a comment. */
+  answered: ReadonlySet<string>
 }
 
 /** The posts of the list in the order in which they are shown. */
 export function listedPosts(posts: Thread[], listing: Listing, now = Date.now()): Thread[] {
-  const { cat, sort, locked, comments, likes } = listing
+  const { cat, sort, locked, likes, answered } = listing
   const query = listing.q.toLowerCase()
   const belongs = (post: Thread) =>
     archivedDailyUpdate(post, now) === (sort === 'archive') &&
     (cat === 'all' || post.category === cat) &&
     !(locked && post.category === 'discussion') &&
     (!query || `${post.title} ${post.body}`.toLowerCase().includes(query)) &&
-    (sort !== 'unanswered' || comments(post.id) === 0)
-  const byLikes = (a: Thread, b: Thread) => (sort === 'top' ? likes(b.id) - likes(a.id) : 0)
+    !(sort === 'unanswered' && answered.has(post.id))
+  const likesOf = (post: Thread) => (sort === 'top' && likes.get(post.id)) || 0
 
   return posts
     .filter(belongs)
-    .sort((a, b) => Number(b.pinned) - Number(a.pinned) || byLikes(a, b) || b.createdAt - a.createdAt)
+    .sort(
+      (a, b) => Number(b.pinned) - Number(a.pinned) || likesOf(b) - likesOf(a) || b.createdAt - a.createdAt,
+    )
 }
 
 // ---- The home board
