@@ -156,7 +156,11 @@ export async function sendComment(form: HTMLFormElement): Promise<void> {
     const held = data.status === 'held'
     say(postId, held ? 'Your comment is waiting for a moderator to check it.' : 'Comment posted.')
   }
-  boxIn(form.parentElement)?.focus({ preventScroll: true })
+  // Who writes elsewhere by now must not be pulled back.
+  const { activeElement } = document
+  if (activeElement === document.body || form.contains(activeElement)) {
+    boxIn(form.parentElement)?.focus({ preventScroll: true })
+  }
   stay()
 }
 

@@ -17,7 +17,7 @@ export const feedUi = {
   limits: new Map<string, number>(),
   /** What became of the last comment sent from a card. */
   said: new Map<string, string>(),
-  /** Posts whose comment, and whose like, is on its way. */
+  /** Posts, and comments on a post's page, to which an answer is on its way; and posts whose like is. */
   busy: new Set<string>(),
   likeBusy: new Set<string>(),
   /** Grows with every change that a card shows. A text being typed is none. */

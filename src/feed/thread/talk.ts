@@ -108,21 +108,33 @@ const commentTools = (one: Reply, top: string) => html`
 const emoji = (box: string) => html`
   <button class="icon-btn" type="button" data-emoji-for=${box} aria-label="Add an emoji"><span class="glyph">😊</span></button>`
 
-const replyBox = (top: Reply) => html`
+const replyBox = (top: Reply) => {
+  const busy = feedUi.busy.has(top.id)
+  return html`
   <form class="stack" @submit=${answer}>
     <div class="field">
       <label for="replyInline">Your reply to ${nameOf(top.authorId)}</label>
-      <textarea id="replyInline" rows="2" maxlength="3000" placeholder="Write a reply…" .value=${live(state.replyDraft)}></textarea>
+      <textarea
+        id="replyInline"
+        rows="2"
+        maxlength="3000"
+        placeholder="Write a reply…"
+        .value=${live(state.replyDraft)}
+        ?readonly=${busy}
+      ></textarea>
     </div>
     <p class="err-line" role="alert">${writing.replyError}</p>
     <div class="actions">
       ${emoji('replyInline')}<span class="push"></span>
-      <button class="btn" type="button" data-reply-cancel>Cancel</button>
-      <button class="btn primary" type="submit" ?disabled=${writing.answering}>${writing.answering ? 'Posting…' : 'Reply'}</button>
+      <button class="btn" type="button" data-reply-cancel ?disabled=${busy}>Cancel</button>
+      <button class="btn primary" type="submit" ?disabled=${busy}>${busy ? 'Posting…' : 'Reply'}</button>
     </div>
   </form>`
+}
 
-const commentForm = (post: Thread) => html`
+const commentForm = (post: Thread) => {
+  const busy = feedUi.busy.has(post.id)
+  return html`
   <form id="replyForm" class="stack" @submit=${comment}>
     <div class="field">
       <label for="reply-body">Add a comment</label>
@@ -132,9 +144,10 @@ const commentForm = (post: Thread) => html`
         maxlength="3000"
         placeholder="Write a comment…"
         .value=${live(feedUi.drafts.get(post.id) ?? '')}
+        ?readonly=${busy}
       ></textarea>
     </div>
-    ${photos.thumbs({ locked: Boolean(writing.sending) })}
+    ${photos.thumbs({ locked: busy })}
     <p id="replyErr" class="err-line" role="alert">${writing.error}</p>
     <div class="row-of">
       <label class="btn">
@@ -142,11 +155,12 @@ const commentForm = (post: Thread) => html`
         <input id="reply-photos" class="sr" type="file" accept=${PHOTOS} multiple @change=${choosePhotos} />
       </label>
       ${emoji('reply-body')}
-      <button id="submitReply" class="btn primary push" type="submit" ?disabled=${Boolean(writing.sending)}>
-        ${writing.sending || 'Post comment'}
+      <button id="submitReply" class="btn primary push" type="submit" ?disabled=${busy}>
+        ${busy ? (photos.count ? 'Uploading…' : 'Posting…') : 'Post comment'}
       </button>
     </div>
   </form>`
+}
 
 const invitation = () => html`
   <div class="stack">

@@ -29,7 +29,7 @@ export function renderThread(): void {
     return
   }
   feedSession()
-  startPage(state.open)
+  startPage()
   const post = state.threads.find((one) => one.id === state.open)
   // Another post gets a page of its own: nothing begun or playing passes over to it.
   drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing()}`)

@@ -1,34 +1,30 @@
-import { errMsg } from '../../core/backend'
+import { errMsg, wasUnreached } from '../../core/backend'
 import { dropPhotos } from '../../core/files'
 import { readAgain } from '../../core/forum'
 import { parts } from '../../core/parts'
+import { uid } from '../../core/people'
 import { makePicker } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { toast } from '../../ui/toast'
-import { feedUi } from '../under-way'
+import { feedUi, showUnderWay } from '../under-way'
 
-/** The two forms of the post page: what they say, and what is on its way. */
-export const writing = {
-  error: '',
-  /** What the button says while a comment travels. */
-  sending: '',
-  replyError: '',
-  answering: false,
-}
+/** What went wrong in the two forms of the post page. */
+export const writing = { error: '', replyError: '' }
 
 const redraw = () => parts.renderThread?.()
 
 export const photos = makePicker(2, redraw)
 export const choosePhotos = photos.choose
 
-let pageOf: string | null = null
+let page = ''
+const pageNow = () => `${state.open} ${uid()}`
 
-/** Another post begins with clean forms. */
-export function startPage(postId: string | null): void {
-  if (postId === pageOf) return
-  pageOf = postId
+/** Another post, or another member, begins with clean forms. */
+export function startPage(): void {
+  if (page === pageNow()) return
+  page = pageNow()
   Object.assign(writing, { error: '', replyError: '' })
   if (photos.count) photos.clear()
 }
@@ -40,64 +36,84 @@ const whyNot = (error: { message?: string; code?: string }) =>
 export async function comment(event: Event): Promise<void> {
   event.preventDefault()
   const postId = state.open
-  if (writing.sending || !requireWrite() || !postId) return
+  if (!postId || feedUi.busy.has(postId) || !requireWrite()) return
   const body = (feedUi.drafts.get(postId) ?? '').trim()
-  const tell = (error: string, sending = '') => {
-    Object.assign(writing, { error, sending })
-    redraw()
-  }
+  const tell = (error: string) => say({ error }, state.open === postId)
   if (!body && !photos.count) return tell('Write something or add a photo.')
 
-  tell('', photos.count ? 'Uploading…' : 'Posting…')
+  const [member, from] = [uid(), page]
+  feedUi.busy.add(postId)
+  tell('')
+  const posted = await store(postId, body)
+  feedUi.busy.delete(postId)
+  if (member !== uid()) return showUnderWay()
+  if (typeof posted === 'string') return tell(posted)
+
+  feedUi.drafts.delete(postId)
+  if (page === from) photos.clear()
+  tell('')
+  await readAgain({ replies: [posted.id] })
+  toast(posted.status === 'held' ? 'Your comment is waiting for a moderator to check it.' : 'Comment posted')
+}
+
+/** Gives the comment as stored, or says why it was not. */
+async function store(postId: string, body: string) {
+  const member = uid()
   let images: string[]
   try {
     images = await photos.upload()
   } catch (error) {
-    return tell(`Your photo did not upload: ${whyNot(error as Error)}`)
+    return `Your photo did not upload: ${whyNot(error as Error)}`
   }
+  // It would be signed by whoever is here now.
+  if (member !== uid()) return ''
   const { data, error } = await state
     .sb!.from('replies')
     .insert({ thread_id: postId, body, images })
     .select()
     .single()
-  if (error) {
-    dropPhotos(images)
-    return tell(`Your comment was not posted: ${whyNot(error)}`)
-  }
-  feedUi.drafts.delete(postId)
-  photos.clear()
-  tell('')
-  await readAgain({ replies: [data.id] })
-  toast(data.status === 'held' ? 'Your comment is waiting for a moderator to check it.' : 'Comment posted')
+  if (!error) return data
+  // When only the answer got lost, the comment stands there with these photos.
+  if (!wasUnreached(error)) dropPhotos(images)
+  return `Your comment was not posted: ${whyNot(error)}`
 }
 
 export async function answer(event: Event): Promise<void> {
   event.preventDefault()
   const { open, replyTo } = state
-  if (writing.answering || !requireWrite() || !open || !replyTo) return
+  if (!open || !replyTo || feedUi.busy.has(replyTo) || !requireWrite()) return
   const body = state.replyDraft.trim()
-  const tell = (replyError: string, answering = false) => {
-    Object.assign(writing, { replyError, answering })
-    redraw()
-  }
+  const tell = (replyError: string) => say({ replyError }, state.replyTo === replyTo)
   if (!body) return tell('Write your reply first.')
 
-  tell('', true)
+  const member = uid()
+  feedUi.busy.add(replyTo)
+  tell('')
   const { data, error } = await state
     .sb!.from('replies')
     .insert({ thread_id: open, parent_id: replyTo, body, images: [] })
     .select()
     .single()
+  feedUi.busy.delete(replyTo)
+  if (member !== uid()) return showUnderWay()
   if (error) return tell(`Your reply was not posted: ${whyNot(error)}`)
-  closeReply()
+  if (state.replyTo === replyTo) closeReply()
   tell('')
   await readAgain({ replies: [data.id] })
   toast(data.status === 'held' ? 'Your reply is waiting for a moderator to check it.' : 'Reply posted')
 }
 
+/** Writes into a form, or tells whoever has gone on to something else that it failed. */
+function say(change: Partial<typeof writing>, isOpen: boolean): void {
+  const problem = change.error || change.replyError
+  if (isOpen && state.view === 'thread') Object.assign(writing, change)
+  else if (problem) toast(problem)
+  showUnderWay()
+}
+
 /** Opens the box under a comment. Who is meant by an answer to an answer is named once. */
 function openReply(top: string, name: string): void {
-  if (!requireWrite()) return
+  if (feedUi.busy.has(state.replyTo ?? '') || !requireWrite()) return
   const mention = name && `@${name}`
   if (state.replyTo !== top) state.replyDraft = mention && `${mention} `
   else if (mention && !state.replyDraft.includes(mention)) state.replyDraft = `${mention} ${state.replyDraft}`
