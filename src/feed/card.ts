@@ -41,7 +41,10 @@ const card = (post: Thread, scope: string, repost?: Repost) =>
 function drawCard(post: Thread, scope: string, repost?: Repost) {
   const inList = scope === 'list'
   const { body, html: place } = postLocation(post.body)
-  const text = inList ? body : withoutLinks(body)
+  const shown = inList ? firstMedium(post) : media(post)
+  // On the board links only take the room of words, unless they are all that there is to see.
+  const isOnlyLinks = !hasTitle(post) && shown === nothing && !withoutLinks(body)
+  const text = inList || isOnlyLinks ? body : withoutLinks(body)
   return html`<article
     class="post ${post.pinned && !repost ? 'pinned' : ''}"
     data-feed-post=${post.id}
@@ -59,7 +62,7 @@ function drawCard(post: Thread, scope: string, repost?: Repost) {
         text ? html`<p class="post-text">${text}</p>` : nothing
       }${hasTitle(post) || text ? nothing : html`<span class="sr">Open post</span>`}
     </a>
-    ${isMine(post.authorId) ? ownerStrip(post) : nothing}${place}${inList ? firstMedium(post) : media(post)}${feedFooter(post, scope)}
+    ${isMine(post.authorId) ? ownerStrip(post) : nothing}${place}${shown}${feedFooter(post, scope)}
   </article>`
 }
 

@@ -336,6 +336,67 @@ test('back from a post, the member is where the reading stopped', async ({ town,
   expect(Math.abs((await letter.boundingBox())!.y - before!.y)).toBeLessThan(3)
 })
 
+test('a post stays in its place in the list while it is liked or answered', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  for (const title of ['Yam one', 'Yam two', 'Yam three']) await publish(town, ada, { title })
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.getByRole('button', { name: 'See all' }).click()
+  await page.getByLabel('Search posts').fill('yam')
+  const yams = page.locator('#threadList h3')
+  const inOrder = ['Yam three', 'Yam two', 'Yam one']
+
+  await page.getByRole('tab', { name: 'Popular' }).click()
+  await expect(yams).toHaveText(inOrder)
+  const last = page.locator('#threadList article', { hasText: 'Yam one' })
+  await last.locator('[data-feed-like]').click()
+  await expect(last.locator('[data-feed-like]')).toHaveText('Liked · 1')
+  await expect(yams).toHaveText(inOrder)
+
+  await page.getByRole('tab', { name: 'Need comments' }).click()
+  await last.getByRole('button', { name: 'Comment' }).click()
+  await last.getByPlaceholder('Write a comment…').fill('Keep one for me.')
+  await last.getByRole('button', { name: 'Post comment' }).click()
+  await expect(last.getByText('Comment posted.')).toBeVisible()
+  await expect(yams).toHaveText(inOrder)
+
+  await page.getByRole('tab', { name: 'Popular' }).click()
+  await expect(yams).toHaveText(['Yam one', 'Yam three', 'Yam two'])
+  await page.getByRole('tab', { name: 'Need comments' }).click()
+  await expect(yams).toHaveText(['Yam three', 'Yam two'])
+})
+
+test('a comment begun under a post is gone for the next member on the same phone', async ({
+  town,
+  memberPage,
+}) => {
+  const post = await publish(town, await town.member(), { title: 'Who has a ladder?' })
+  const page = await memberPage(await town.member())
+  await page.goto(`/#post-${post}`)
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } })
+  await page.locator('#reply-photos').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
+  await expect(page.locator('.thumb')).toBeVisible()
+  await page.getByLabel('Add a comment').fill('Mine is at home.')
+
+  const next = await (await town.member()).signIn()
+  await page.evaluate(async ({ access_token, refresh_token }) => {
+    const { auth } = window.TavroCommunity.client!
+    await auth.signOut({ scope: 'local' })
+    await auth.setSession({ access_token, refresh_token })
+  }, next)
+  await expect(page.getByLabel('Add a comment')).toHaveValue('')
+  await expect(page.locator('.thumb')).toHaveCount(0)
+})
+
+test('a post that holds nothing but a link shows it', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const link = `https://news.example/${ada.id}`
+  await publish(town, ada, { body: link })
+  const page = await memberPage(ada)
+  await page.goto('/')
+  await expect(card(page, link)).toBeVisible()
+})
+
 test('videos that a text links to play on the post page', async ({ town, page }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
