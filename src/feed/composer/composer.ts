@@ -189,6 +189,7 @@ async function publish(): Promise<void> {
     return fail(wrong)
   }
 
+  const author = uid()
   problem = ''
   // The chime at the end may sound only if it is allowed while the member taps.
   window.TavroSocial?.unlockSound()
@@ -206,9 +207,9 @@ async function publish(): Promise<void> {
           paint()
         },
       )
-      showPublished(row)
+      if (author === uid()) showPublished(row)
     } catch (error) {
-      fail((error as Error).message)
+      if (author === uid()) fail((error as Error).message)
     }
   })
 }

@@ -38,7 +38,10 @@ export async function publishPost(draft: Draft, inserting: () => void): Promise<
   const earlier = unanswered && (await settle(draft))
   if (earlier) return earlier
 
+  const author = uid()
   const images = await uploadMedia(draft)
+  // It would be signed by whoever is here now.
+  if (author !== uid()) throw new Error('Your post was not published: you have signed out.')
   inserting()
   const { title, body } = draft
   const sent = { title, body, images, before: new Set(state.threads.map((post) => post.id)) }
