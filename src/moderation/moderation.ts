@@ -1,5 +1,6 @@
 import { parts } from '../core/parts'
 import { state } from '../core/state'
+import { byId } from '../ui/draw'
 import { dismissReports, openReview, removeWord, setStatus } from './decide'
 import './moderation.css'
 import { acknowledgeWarning, deleteMyDetails } from './own'
@@ -42,9 +43,16 @@ async function safetyAction(action: string, button: HTMLElement): Promise<void> 
   const work = act(button)
   if (!(work instanceof Promise)) return
   button.ariaBusy = 'true'
+  const item = button.closest('#reviewView article, #reviewView li')
+  const next = item?.nextElementSibling ?? item?.previousElementSibling
   await work.finally(() => {
     button.ariaBusy = null
   })
+  // What was dealt with has left the queue; who works by keyboard goes on with what came after it.
+  if (item && !item.isConnected && document.activeElement === document.body) {
+    const rest = next?.isConnected ? next : byId('reviewView')
+    rest?.querySelector('button')?.focus()
+  }
 }
 
 Object.assign(parts, { loadReview, renderReview, reviewCount, reportBox, safetyAction })

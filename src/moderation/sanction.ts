@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { rowsChanged } from '../core/backend'
+import { reasonOf, rowsChanged } from '../core/backend'
 import { loadMembers } from '../core/me'
 import { parts } from '../core/parts'
 import { nameOf, uid } from '../core/people'
@@ -103,7 +103,7 @@ async function submit(event: Event): Promise<void> {
   const result = await (isWarning ? warn(action.userId, text) : suspend(action.userId, text))
   sending = false
   if (!rowsChanged(result))
-    return tell(`That did not work: ${result.error?.message ?? 'nothing was changed.'}`)
+    return tell(`That did not work: ${result.error ? reasonOf(result.error) : 'nothing was changed.'}`)
 
   closeModPanel()
   toast(isWarning ? `Warning sent to ${nameOf(action.userId)}` : `${nameOf(action.userId)} is suspended`)

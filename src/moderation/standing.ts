@@ -1,4 +1,4 @@
-import { rowsChanged } from '../core/backend'
+import { reasonOf, rowsChanged } from '../core/backend'
 import { dropPhotos } from '../core/files'
 import { readAgain } from '../core/forum'
 import { loadMembers } from '../core/me'
@@ -98,7 +98,7 @@ export async function appointModerator(button: HTMLElement): Promise<void> {
     ? backend().from('admins').insert({ user_id: id }).select('user_id')
     : backend().from('admins').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
-    return toast(`That did not work: ${result.error?.message ?? 'nothing was changed.'}`)
+    return toast(`That did not work: ${result.error ? reasonOf(result.error) : 'nothing was changed.'}`)
   }
   await redrawMembers()
   toast(

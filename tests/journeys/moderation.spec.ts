@@ -104,9 +104,10 @@ test('a post with a filtered word waits until a moderator approves it', async ({
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await openReview(moderator)
-  await item(moderator, 'yams in June').getByRole('button', { name: 'Approve' }).click()
+  await item(moderator, 'yams in June').getByRole('button', { name: 'Approve' }).press('Enter')
   await expect(moderator.getByText('Approved. Everyone can see it now.')).toBeVisible()
   await expect(item(moderator, 'yams in June')).toBeHidden()
+  await expect(moderator.locator('#reviewView button:focus')).toHaveCount(1)
   await expect(neighbour.getByText('yams in June').first()).toBeVisible()
 })
 
