@@ -16,7 +16,7 @@ export default defineConfig({
     target: 'es2020',
     chunkSizeWarningLimit: 800,
     rolldownOptions: {
-      input: { index: here('site/index.html'), about: here('site/about.html') },
+      input: { index: here('site/index.html'), about: here('site/about/index.html') },
     },
   },
 })

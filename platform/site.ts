@@ -24,7 +24,7 @@ export function builtSite(folder: string, backend: Backend): RequestListener {
     const path = pathOf(request.url)
     if (path === '/config.js') return sendConfig(response, backend)
 
-    const file = files.get(path.endsWith('/') ? `${path}index.html` : path)
+    const file = files.get(path) ?? files.get(`${path.replace(/\/$/, '')}/index.html`)
     if (!file) {
       response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('There is no such page.\n')
       return

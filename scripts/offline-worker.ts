@@ -1,24 +1,15 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { build } from 'esbuild'
 import type { Plugin, Rolldown } from 'vite'
 
 type Chunk = Rolldown.OutputChunk
 
-/** What the page needs to open without a network, beside the code that it loads by itself. */
-const SHELL = [
-  '/',
-  '/about.html',
-  '/config.js',
-  '/manifest.webmanifest',
-  '/favicon.png',
-  '/icon-192.png',
-  '/fonts/ojuju-arkelo-700.woff2',
-  '/art/mark.svg',
-  '/art/hills.svg',
-  '/art/rest.svg',
-]
+const PAGES = ['/', '/about/']
+
+/** Code of that size comes when it is used: 3D, video rooms, PDF files. Everything else works without a network. */
+const HEAVY = 200_000
 
 /**
  * Writes what depends on the whole build: the offline worker with the list of its files, and the two files that tell
@@ -33,26 +24,20 @@ export function offlineWorker(root: string): Plugin {
     async generateBundle(_options, bundle) {
       const chunks = Object.values(bundle).filter((file): file is Chunk => file.type === 'chunk')
       const code = new Set<string>()
-      const add = (name: string) => {
-        const chunk = bundle[name] as Chunk | undefined
-        if (code.has(name) || !chunk) return
-        code.add(name)
+      for (const chunk of chunks) {
+        if (!chunk.isEntry && chunk.code.length > HEAVY) continue
+        code.add(chunk.fileName)
         for (const style of chunk.viteMetadata?.importedCss ?? []) code.add(style)
-        chunk.imports?.forEach(add)
       }
-      // The page's own code and what it fetches right after its first drawing; games and 3D come when they are used.
-      for (const entry of chunks.filter((chunk) => chunk.isEntry)) {
-        add(entry.fileName)
-        entry.dynamicImports.filter((name) => !/games|three/.test(name)).forEach(add)
-      }
+      const still = publicFiles(join(root, 'site/public'))
 
-      const files = [...SHELL, ...[...code].map((name) => `/${name}`)]
+      const files = [...PAGES, ...still, ...[...code].map((name) => `/${name}`)]
       const version = createHash('sha256').update(Object.keys(bundle).sort().join())
-      for (const path of SHELL) {
-        const name = path === '/' ? 'index.html' : path.slice(1)
-        const made = bundle[name]
-        version.update(made && 'source' in made ? made.source : readFileSync(join(root, 'site/public', name)))
+      for (const path of PAGES) {
+        const page = bundle[`${path}index.html`.slice(1)] as Rolldown.OutputAsset
+        version.update(page.source)
       }
+      for (const path of still) version.update(readFileSync(join(root, 'site/public', path)))
       const { outputFiles } = await build({
         entryPoints: [join(root, 'src/offline/worker.ts')],
         bundle: true,
@@ -76,6 +61,13 @@ export function offlineWorker(root: string): Plugin {
     },
   }
 }
+
+/** The settings, pictures, icons and fonts, as the page asks for them. */
+const publicFiles = (folder: string) =>
+  readdirSync(folder, { withFileTypes: true, recursive: true })
+    .filter((entry) => entry.isFile() && !entry.name.endsWith('.txt'))
+    .map((entry) => join('/', relative(folder, entry.parentPath), entry.name).replaceAll('\\', '/'))
+    .sort()
 
 const sitemap = (address: string) => `<?xml version="1.0" encoding="UTF-8"?>
 <urlset xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">

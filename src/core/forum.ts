@@ -26,8 +26,7 @@ async function readForum(): Promise<boolean> {
   if (state.status === 'loading') await firstLook(sb).catch(() => {})
 
   const me = uid()
-  const likedBefore = state.myLikes
-  meanwhile = { threads: new Set(), replies: new Set(), profiles: new Set(), likes: new Set() }
+  const before = { ...state }
   const [threads, replies, people, counts, mine] = await Promise.all([
     loadThreadPages(),
     allPages((from, to) => sb.from('replies').select('*').order('created_at').order('id').range(from, to)),
@@ -35,26 +34,23 @@ async function readForum(): Promise<boolean> {
     sb.rpc('tav_like_counts'),
     ownLikes(sb, me),
   ])
-  const changed = meanwhile
-  meanwhile = null
   // Somebody else is here by now, who has asked for a reading of their own.
   if (me !== uid()) return true
   if (threads.error || replies.error || people.error || counts.error || mine.error) return failed()
 
-  // A post published while the pages travelled has moved another into the next page too.
-  state.threads = [...new Map(threads.data.map((row) => [row.id, toThread(row)])).values()]
-  state.replies = replies.data.map(toReply)
-  state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
+  const profiles = new Map(people.data.map((row) => [row.id, toPerson(row)]))
+  const likes = new Map(Object.entries(counts.data as Record<string, number>))
+  state.threads = listed(threads.data.map(toThread), before.threads, state.threads, newestFirst)
+  state.replies = listed(replies.data.map(toReply), before.replies, state.replies, oldestFirst)
+  state.people = withChanges(profiles, before.people, state.people)
+  state.likeCounts = withChanges(likes, before.likeCounts, state.likeCounts)
+  state.myLikes = new Set(
+    withChanges(ids(mine.data.map((row) => row.thread_id)), ids(before.myLikes), ids(state.myLikes)).keys(),
+  )
   state.canNestReplies = !replies.data[0] || 'parent_id' in replies.data[0]
-  state.likeCounts = new Map(Object.entries(counts.data as Record<string, number>))
-  state.myLikes = withOwnTaps(new Set(mine.data.map((row) => row.thread_id)), likedBefore)
-  state.status = 'ready'
 
-  await Promise.all([
-    loadReposts(),
-    state.view === 'members' ? loadMembers() : undefined,
-    Object.values(changed).some((ids) => ids.size) ? readAgain(changed) : undefined,
-  ])
+  await Promise.all([loadReposts(), state.view === 'members' ? loadMembers() : undefined])
+  state.status = 'ready'
   return true
 }
 
@@ -63,18 +59,35 @@ function failed(): false {
   return false
 }
 
-/** What changed while the whole forum was being read: its rows may have left the database before that. */
-let meanwhile: Record<keyof Changed, Set<string>> | null = null
-
-/** The likes as they were read, with what the member has tapped since the reading began. */
-function withOwnTaps(read: Set<string>, before: Set<string>): Set<string> {
-  for (const id of new Set([...before, ...state.myLikes])) {
-    if (before.has(id) === state.myLikes.has(id)) continue
-    if (state.myLikes.has(id)) read.add(id)
+/**
+ * What was read, with what has changed on the page since the reading began: its rows may have left the database
+ * before the member wrote, liked or deleted.
+ */
+function withChanges<Value>(
+  read: Map<string, Value>,
+  before: Map<string, Value>,
+  now: Map<string, Value>,
+): Map<string, Value> {
+  if (before === now) return read
+  for (const id of new Set([...before.keys(), ...now.keys()])) {
+    if (before.get(id) === now.get(id)) continue
+    if (now.has(id)) read.set(id, now.get(id)!)
     else read.delete(id)
   }
   return read
 }
+/** The same for posts and comments, each once: one published between two pages moves another into both. */
+function listed<Row extends { id: string }>(
+  read: Row[],
+  before: Row[],
+  now: Row[],
+  order: (a: Row, b: Row) => number,
+): Row[] {
+  if (before === now) return [...byId(read).values()]
+  return [...withChanges(byId(read), byId(before), byId(now)).values()].sort(order)
+}
+const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row) => [row.id, row]))
+const ids = (list: Iterable<string>) => new Map([...list].map((id) => [id, true]))
 
 /** All posts that the member may read, newest first. */
 export const loadThreadPages = () =>
@@ -184,10 +197,6 @@ export async function readAgain(changed: Changed): Promise<void> {
   const { sb } = state
   if (!sb) return
   const me = uid()
-  if (meanwhile) {
-    for (const kind of ['threads', 'replies', 'profiles', 'likes'] as const)
-      for (const id of changed[kind] ?? []) meanwhile[kind].add(id)
-  }
   const rows = async (table: 'threads' | 'replies' | 'profiles', ids: Iterable<string> = []) => {
     const wanted = [...new Set(ids)]
     if (!wanted.length) return null

@@ -11,8 +11,9 @@ const CACHE = `tavro-${__VERSION__}`
 
 worker.addEventListener('install', (event) => {
   // All or nothing: a version whose files are not all here must not replace one that works.
-  const store = async () =>
-    (await caches.open(CACHE)).addAll(__FILES__.map((path) => new Request(path, { cache: 'no-cache' })))
+  // What the page has just fetched under a hashed name is not fetched again.
+  const fresh = (path: string) => new Request(path, path.startsWith('/assets/') ? {} : { cache: 'no-cache' })
+  const store = async () => (await caches.open(CACHE)).addAll(__FILES__.map(fresh))
   event.waitUntil(store().then(() => worker.skipWaiting()))
 })
 
@@ -35,7 +36,8 @@ async function keep(request: Request, response: Response): Promise<void> {
   // A piece of a video (206) is not the file.
   if (response.status !== 200) return
   const store = await caches.open(CACHE)
-  await store.put(storeKey(request.url), response)
+  // A full device only means that this file is fetched again.
+  await store.put(storeKey(request.url), response).catch(() => {})
 }
 
 const stored = async (request: Request) => (await caches.open(CACHE)).match(storeKey(request.url))
@@ -44,7 +46,8 @@ const stored = async (request: Request) => (await caches.open(CACHE)).match(stor
 async function networkFirst(request: Request): Promise<Response> {
   try {
     const response = await fetch(request)
-    void keep(request, response.clone())
+    // Pages come with the version that holds their code: a newer one alone would find nothing to run.
+    if (request.mode !== 'navigate') void keep(request, response.clone())
     return response
   } catch {
     const copy = await stored(request)

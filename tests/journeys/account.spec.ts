@@ -136,6 +136,32 @@ test('a half-filled form keeps its values for the same member only', async ({ to
   await expect(page.getByLabel('First name')).toHaveValue('')
 })
 
+test('what one member had begun is gone for the next on the same phone', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Share a post' }).click()
+  await page.getByLabel('Details', { exact: true }).fill('A secret')
+  await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await page.evaluate(() => window.TavroSearch!.open())
+  await page.getByLabel('Search Tavro').last().fill('secret')
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  const next = await town.member({ firstName: 'Sade' })
+  await askForCode(page, next.email)
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, next.email))
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Sade' })).toBeVisible()
+  expect(
+    await page.evaluate(() =>
+      [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
+        .map((field) => field.value)
+        .join(' '),
+    ),
+  ).not.toMatch(/secret|@/)
+})
+
 test('a used link says so and offers a new one', async ({ page, town }) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
@@ -145,6 +171,8 @@ test('a used link says so and offers a new one', async ({ page, town }) => {
   const other = await page.context().newPage()
   await other.goto(link)
   await expect(other.getByRole('button', { name: 'Finish profile' })).toBeVisible()
+  // The session it brought must not be copied with the address.
+  expect(await other.evaluate(() => [location.href, history.length])).toEqual([`${town.siteUrl}/`, 2])
   await other.evaluate(() => localStorage.clear())
   await other.goto('about:blank')
   await other.goto(link)

@@ -32,10 +32,21 @@ test.describe('the installed app', () => {
 
     await page.context().setOffline(true)
     await expect(page.getByText("You're offline. Posts and chat will come back")).toBeVisible()
+    // An hour later the session has to be renewed, which needs the network.
+    await page.evaluate(() => {
+      const session = JSON.parse(localStorage.getItem('sb-127-auth-token')!)
+      localStorage.setItem('sb-127-auth-token', JSON.stringify({ ...session, expires_at: 1 }))
+    })
     await page.reload()
-    await expect(page.getByRole('link', { name: 'Tavro Arkelo' })).toBeVisible()
+    await expect(page.getByText('The forum could not load.')).toBeVisible()
+    await page.getByRole('button', { name: 'Open categories' }).click()
+    await page.getByRole('button', { name: 'Games' }).first().click()
+    await page.getByRole('button', { name: /Word search/ }).click()
+    await expect(page.getByRole('heading', { name: 'Words from home' })).toBeVisible()
     await page.context().setOffline(false)
     await expect(page.getByText('Back online')).toBeVisible()
+    await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+    await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
 
     await page.evaluate(async () => {
       for (const name of await caches.keys()) await caches.delete(name)

@@ -36,6 +36,59 @@ test('a shared post opens for a visitor, and leaving it clears its own address o
   await expect(page).toHaveURL(/#groups$/)
 })
 
+test('a link pasted into the open page leads on, and who will not sign in reads on', async ({
+  page,
+  town,
+}) => {
+  const author = await town.member()
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, category, author_id)
+     select 'Letter ' || n, repeat('Line by line. ', 60), 'shoutouts', $1 from generate_series(1, 12) n returning id`,
+    [author.id],
+  )
+  await page.goto('/')
+  const like = page.getByRole('button', { name: 'Like' }).nth(5)
+  await like.scrollIntoViewIfNeeded()
+  const before = await like.boundingBox()
+  await like.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(like).toBeInViewport()
+  expect(await like.boundingBox()).toEqual(before)
+
+  await page.evaluate((address) => location.assign(address), `#post-${post!.id}`)
+  await expect(page.getByRole('heading', { name: 'Letter 1', exact: true })).toBeInViewport()
+})
+
+test('a comment written while the forum still loads stays', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id) values ('Who has a ladder?', 'For an hour.', $1) returning id`,
+    [ada.id],
+  )
+  await town.sql(`insert into replies (thread_id, author_id, body) values ($1, $2, 'Ask next door.')`, [
+    post!.id,
+    ada.id,
+  ])
+  const page = await memberPage(ada)
+  let deliver = () => {}
+  const wanted = new Promise<void>((done) => {
+    deliver = done
+  })
+  await page.route(/rest\/v1\/replies\?select=\*&order/, async (route) => {
+    const response = await route.fetch()
+    await wanted
+    await route.fulfill({ response })
+  })
+  await page.goto(`/#post-${post!.id}`)
+  await page.getByLabel('Add a comment').fill('I have one.')
+  await page.getByRole('button', { name: 'Post comment' }).click()
+  const comment = page.getByText('I have one.', { exact: true })
+  await expect(comment).toBeVisible()
+  deliver()
+  await expect(page.getByText('Ask next door.', { exact: true })).toBeVisible()
+  expect(await comment.isVisible()).toBe(true)
+})
+
 test('a visitor is told what a place is about before being asked to sign in', async ({ page }) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Open categories' }).click()
