@@ -22,9 +22,11 @@ export function splitLinks(text: string): { text: string; link: boolean }[] {
   return parts
 }
 
-/** Lower case, without accents, single spaces: how names and words are compared. */
-export const fold = (text: string) =>
-  text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
+/** Lower case, without accents. */
+export const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
+/** The same with single spaces: how names and words are compared. */
+export const fold = (text: string) => plain(text).replace(/\s+/g, ' ').trim()
 
 export const clip = (text: string, length: number) =>
   text.length > length ? `${text.slice(0, length).trimEnd()}…` : text

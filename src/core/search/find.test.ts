@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { marked, matches, snippet, wordsOf } from './find'
+import { marked, matching, snippet, wordsOf } from './find'
 
 it.each([
   ['Café at the market', 'cafe', true],
@@ -7,7 +7,7 @@ it.each([
   ['Café at the market', 'cafe hill', false],
   ['Ẹ káàbọ̀', 'e kaabo', true],
 ])('"%s" for the words "%s": %s', (text, query, found) => {
-  expect(matches({ text }, wordsOf(query))).toBe(found)
+  expect(matching([{ text }], (one) => one.text, wordsOf(query))).toHaveLength(found ? 1 : 0)
 })
 
 it('marks what it shows, never across other signs', () => {

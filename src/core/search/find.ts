@@ -1,31 +1,32 @@
-import { fold } from '../../lib/text'
-
-export interface Found {
-  icon: string
-  title: string
-  /** The text that is searched, as its fields in one. */
-  text: string
-}
+import { fold, plain } from '../../lib/text'
 
 export const wordsOf = (query: string) => fold(query).split(' ').filter(Boolean)
 
 const folded = new WeakMap<object, string>()
 
-/** Every word must occur somewhere in the record's text, accents aside. A record is folded once, not at every key. */
-export function matches(record: { text: string }, words: string[]): boolean {
-  let text = folded.get(record)
-  if (text === undefined) {
-    text = fold(record.text)
-    folded.set(record, text)
-  }
-  return words.every((word) => text.includes(word))
-}
+/**
+ * The records in whose text every word occurs somewhere, accents aside. A record's text is made once and not at
+ * every key, since there may be tens of thousands.
+ */
+export const matching = <Record extends object>(
+  records: readonly Record[],
+  textOf: (record: Record) => string,
+  words: string[],
+): Record[] =>
+  records.filter((record) => {
+    let text = folded.get(record)
+    if (text === undefined) {
+      text = plain(textOf(record))
+      folded.set(record, text)
+    }
+    return words.every((word) => text.includes(word))
+  })
 
 /** The part of a body around the first word found. */
 export function snippet(body: string, words: string[]): string {
   const line = body.replace(/\s+/g, ' ').trim()
-  const plain = fold(line)
-  const found = words.map((word) => plain.indexOf(word)).find((position) => position >= 0) ?? 0
+  const folded = fold(line)
+  const found = words.map((word) => folded.indexOf(word)).find((position) => position >= 0) ?? 0
   const start = Math.max(0, found - 40)
   const end = start + 140
   return `${start > 0 ? '…' : ''}${line.slice(start, end)}${line.length > end ? '…' : ''}`

@@ -7,27 +7,40 @@ import { untyped } from '../backend'
 import { findFocus } from '../focus'
 import { PLACES, type Place, type PlaceName } from '../places'
 import { state } from '../state'
-import { marked, matches, snippet, wordsOf } from './find'
+import { marked, matching, snippet, wordsOf } from './find'
 import './search.css'
 
 type Data = typeof TavroCommunity.searchData
 
 interface Row {
-  key: string
   icon: unknown
   title: string
   line: unknown
   /** Text below, of which the part around the first word is shown. */
   body?: string
-  text: string
   /** What a tap does: the page's own attributes. */
   tap: { action?: string; cat?: string; open?: string; id?: string; member?: string; event?: string }
 }
 
-interface Section {
+/** One kind of thing that can be found. Only what is shown becomes a row. */
+interface Kind {
   name: string
-  rows: Row[]
+  /** How many fit the words, and the rows of the first of them. */
+  find(words: string[], most?: number): { count: number; rows: Row[] }
 }
+
+const kind = <Record extends object>(
+  name: string,
+  records: readonly Record[],
+  textOf: (record: Record) => string,
+  rowOf: (record: Record) => Row,
+): Kind => ({
+  name,
+  find(words, most = MOST) {
+    const found = words.length ? matching(records, textOf, words) : records
+    return { count: found.length, rows: found.slice(0, most).map(rowOf) }
+  },
+})
 
 interface TownEvent {
   id: string
@@ -66,6 +79,8 @@ export const TavroSearch = {
     box.focus()
     box.select()
     void loadEvents()
+    // Most of the first key's work, done while the member reaches for it.
+    setTimeout(() => kinds().forEach((one) => void one.find(['?'])))
   },
   close() {
     if (!isOpen()) return
@@ -216,21 +231,20 @@ function paint(): void {
 }
 
 const goTo = () => html`<p class="soft">${HINT}</p>
-  ${section({ name: 'Go to', rows: pages }, [])}`
+  ${section('Go to', pages.find([]), [])}`
 
 function results(words: string[]) {
-  const found = sections()
-    .map(({ name, rows }) => ({ name, rows: rows.filter((row) => matches(row, words)) }))
-    .filter(({ rows }) => rows.length)
-  return found.length
-    ? found.map((one) => section(one, words))
+  const sections = kinds().map((one) => ({ name: one.name, found: one.find(words) }))
+  const filled = sections.filter(({ found }) => found.count)
+  return filled.length
+    ? filled.map(({ name, found }) => section(name, found, words))
     : html`<p>Nothing found for “${query}”. Try a different word.</p>`
 }
 
-const section = ({ name, rows }: Section, words: string[], most = MOST) => html`<section>
-  <h2>${name} <span class="soft">${rows.length}</span></h2>
-  ${rows.slice(0, most).map((row) => resultRow(row, words))}
-  ${rows.length > most ? html`<p class="soft">${MORE(rows.length - most)}</p>` : nothing}
+const section = (name: string, { count, rows }: ReturnType<Kind['find']>, words: string[]) => html`<section>
+  <h2>${name} <span class="soft">${count}</span></h2>
+  ${rows.map((row) => resultRow(row, words))}
+  ${count > rows.length ? html`<p class="soft">${MORE(count - rows.length)}</p>` : nothing}
 </section>`
 
 const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => html`<button
@@ -260,11 +274,11 @@ function postsOf(id: string) {
     .filter((post) => post.authorId === id)
     .map((post) => ({ ...postRow(post), line: `${post.category} · ${day(post.createdAt)}`, body: undefined }))
   return html`<button class="btn plain" type="button" @click=${backToResults}>← Back to results</button>
-    ${section({ name: `Posts by ${name}`, rows }, [], Number.POSITIVE_INFINITY)}
+    ${section(`Posts by ${name}`, { count: rows.length, rows }, [])}
     ${rows.length ? nothing : html`<p>No posts yet.</p>`}`
 }
 
-// ---- What can be found. Made once for each state of the forum, since every key asks for it.
+// ---- What can be found
 
 const SEARCHED: PlaceName[] = [
   'home',
@@ -280,68 +294,57 @@ const SEARCHED: PlaceName[] = [
   'challenges',
 ]
 
-const page = ([sign, title, line, words]: [string, string, string, string], tap: Row['tap']): Row => ({
-  key: title,
-  icon: sign,
-  title,
-  line,
-  text: `${title} ${line} ${words}`,
-  tap,
-})
-
-const placeRow = (name: PlaceName): Row => {
-  const place: Place = PLACES[name]
-  return page(place.search!, place.cat && place.cat !== 'home' ? { cat: place.cat } : { action: name })
+interface Page {
+  search: [sign: string, title: string, line: string, words: string]
+  tap: Row['tap']
 }
 
-const pages: Row[] = [
-  ...SEARCHED.map(placeRow),
-  page(
-    [
-      '👤',
-      'Me',
-      'Your details, profile photo and prizes',
-      'me profile photo account details sign in register',
-    ],
-    {
-      action: 'me',
-    },
-  ),
-  placeRow('advertise'),
-  placeRow('privacy'),
-]
+const pageAt = (name: PlaceName): Page => {
+  const { search, cat }: Place = PLACES[name]
+  return { search: search!, tap: cat && cat !== 'home' ? { cat } : { action: name } }
+}
+
+const ME: Page = {
+  search: [
+    '👤',
+    'Me',
+    'Your details, profile photo and prizes',
+    'me profile photo account details sign in register',
+  ],
+  tap: { action: 'me' },
+}
+
+const pages = kind(
+  'Pages',
+  [...SEARCHED.map(pageAt), ME, pageAt('advertise'), pageAt('privacy')],
+  ({ search: [, ...texts] }) => texts.join(' '),
+  ({ search: [icon, title, line], tap }) => ({ icon, title, line, tap }),
+)
 
 const postRow = (post: Data['threads'][number]): Row => ({
-  key: post.id,
   icon: '📝',
   title: post.title,
   line: `${post.author} · ${post.category} · ${day(post.createdAt)}`,
   body: post.body,
-  text: `${post.title} ${post.body} ${post.category} ${post.author}`,
   tap: { open: post.id },
 })
 
 const replyRow = (reply: Data['replies'][number]): Row => ({
-  key: reply.threadId,
   icon: '💬',
   title: `${reply.author} replied on “${reply.threadTitle}”`,
   line: day(reply.createdAt),
   body: reply.body,
-  text: `${reply.body} ${reply.author}`,
   tap: { open: reply.threadId },
 })
 
 const personRow = (one: Data['people'][number]): Row => ({
-  key: one.id,
   icon: html`<img class="avatar s" src=${one.avatar} alt="" loading="lazy" />`,
   title: one.name,
   line: `${one.area ? `${one.area} · ` : ''}${one.posts} post${one.posts === 1 ? '' : 's'} · tap to see them`,
-  text: `${one.name} ${one.area}`,
   tap: { member: one.id },
 })
 
 const sessionRow = (session: Data['sessions'][number]): Row => ({
-  key: session.id,
   icon: session.status === 'live' ? '🔴' : '🎥',
   title: session.title,
   line: html`${session.host} · ${
@@ -351,45 +354,61 @@ const sessionRow = (session: Data['sessions'][number]): Row => ({
         ? `Starts ${day(session.startsAt)}`
         : `${session.status} · ${day(session.startsAt)}`
   }`,
-  text: `${session.title} ${session.description} ${session.host}`,
   tap: { action: 'live-open', id: session.id },
 })
 
 const eventRow = (event: TownEvent): Row => ({
-  key: event.id,
   icon: '📅',
   title: event.title,
   line: `${day(Date.parse(event.starts_at))}${event.place ? ` · ${event.place}` : ''}`,
-  text: [event.title, event.place, event.details, event.kind].join(' '),
   tap: { action: 'calendar', event: event.id },
 })
 
 const roomRow = (room: Data['rooms'][number]): Row => ({
-  key: room.slug,
   icon: '🗨️',
   title: room.name,
   line: room.blurb || 'Chatroom',
-  text: `${room.name} ${room.blurb}`,
   tap: { action: 'chat' },
 })
 
-let made: { data: Data; events: TownEvent[] | null; sections: Section[] } | null = null
+let made: { data: Data; events: TownEvent[] | null; kinds: Kind[] } | null = null
 
-function sections(): Section[] {
+/** Put in order once for each state of the forum, since every key asks for it. */
+function kinds(): Kind[] {
   const data = TavroCommunity.searchData
-  if (made?.data === data && made.events === events) return made.sections
+  if (made?.data === data && made.events === events) return made.kinds
   const newestFirst = (a: { createdAt: number }, b: { createdAt: number }) => b.createdAt - a.createdAt
   const latestFirst = (a: { startsAt: number }, b: { startsAt: number }) => b.startsAt - a.startsAt
   const all = [
-    { name: 'Pages', rows: pages },
-    { name: 'Posts', rows: [...data.threads].sort(newestFirst).map(postRow) },
-    { name: 'Replies', rows: [...data.replies].sort(newestFirst).map(replyRow) },
-    { name: 'Members', rows: data.people.map(personRow) },
-    { name: 'Live classes', rows: [...data.sessions].sort(latestFirst).map(sessionRow) },
-    { name: 'Festivals & events', rows: (events ?? []).map(eventRow) },
-    { name: 'Chatrooms', rows: data.rooms.map(roomRow) },
+    pages,
+    kind(
+      'Posts',
+      [...data.threads].sort(newestFirst),
+      (post) => `${post.title} ${post.body} ${post.category} ${post.author}`,
+      postRow,
+    ),
+    kind(
+      'Replies',
+      [...data.replies].sort(newestFirst),
+      (reply) => `${reply.body} ${reply.author}`,
+      replyRow,
+    ),
+    kind('Members', data.people, (one) => `${one.name} ${one.area}`, personRow),
+    kind(
+      'Live classes',
+      [...data.sessions].sort(latestFirst),
+      (session) => `${session.title} ${session.description} ${session.host}`,
+      sessionRow,
+    ),
+    kind(
+      'Festivals & events',
+      events ?? [],
+      (event) => [event.title, event.place, event.details, event.kind].join(' '),
+      eventRow,
+    ),
+    kind('Chatrooms', data.rooms, (room) => `${room.name} ${room.blurb}`, roomRow),
   ]
-  made = { data, events, sections: all }
+  made = { data, events, kinds: all }
   return all
 }
 
