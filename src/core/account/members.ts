@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { ageOn, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { copyText } from '../../ui/share'
@@ -90,9 +92,28 @@ const table = (rows: Row[]) => html`<table class="table tools members">
     </tr>
   </thead>
   <tbody>
-    ${rows.map(line)}
+    ${repeat(
+      rows,
+      (row) => row.id,
+      (row) => guard(shownOf(row), () => line(row)),
+    )}
   </tbody>
 </table>`
+
+/** Everything that a line shows: in a register of thousands, only a line that changed is drawn anew. */
+const shownOf = (row: Row) => [
+  ...Object.values({ ...row, interests: 0, ban: 0, roles: 0, mutedUntil: 0 }),
+  row.interests.join(),
+  row.ban?.until,
+  [...row.roles].join(),
+  row.mutedUntil > Date.now() && row.mutedUntil,
+  state.people.get(row.id)?.avatarPath,
+  state.badgeHolders,
+  birthdays,
+  isSiteAdminMe(),
+]
+let birthdays = 0
+addEventListener('tavro-birthdays', () => birthdays++)
 
 const line = (row: Row) => html`<tr>
   <td>
