@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import { expose } from '../../ui/expose'
+import { prefersStill } from '../../ui/motion'
 import { type Note, playNote, startSound } from '../../ui/sound'
 import { keep, recall } from '../../ui/storage'
 
@@ -21,7 +22,7 @@ export const TavroWhotFX = {
     const { icon, name, title } = BANNERS[kind]
     return html`
       <div class="wh-banner cloth" role="alertdialog" aria-label=${name} tabindex="-1">
-        ${kind === 'win' && !matchMedia('(prefers-reduced-motion: reduce)').matches ? CONFETTI : nothing}
+        ${kind === 'win' && !prefersStill() ? CONFETTI : nothing}
         <div class="plate stack">
           <p class="glyph" aria-hidden="true">${icon}</p>
           <h3>${title}</h3>

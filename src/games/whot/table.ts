@@ -12,7 +12,7 @@ export const SECTION = 'arkeloWhot'
 export const section = () => byId(SECTION)
 
 export const heading = (kicker: string, line: string, badge: string, tools: unknown = nothing) => html`
-  <header class="wh-head">
+  <header class="gh-title wh-head">
     <div>
       <p class="kicker">${kicker}</p>
       <h2>Arkelo <em>Whot.</em></h2>

@@ -2,6 +2,7 @@ import './whot.css'
 import { html, nothing } from 'lit-html'
 import { unforeseen } from '../../lib/random'
 import { expose } from '../../ui/expose'
+import { bringToTop } from '../../ui/motion'
 import { poll } from '../../ui/poll'
 import { savedGame } from '../../ui/saved-game'
 import { keep, recall } from '../../ui/storage'
@@ -118,16 +119,9 @@ document.addEventListener('click', ({ target }) => {
   else if (wa === 'result-close') result = null
   else if (round?.phase === 'playing' && round.turn === 0) myMove(round, wa, wcard, wshape)
   render()
-  if (wa === 'start') showTable()
+  // On a phone the fresh deal would lie below what was pressed.
+  if (wa === 'start') bringToTop(section()?.querySelector('.wh-room'))
 })
-
-/** On a phone the fresh deal would lie below what was pressed. */
-function showTable() {
-  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
-  section()
-    ?.querySelector('.wh-room')
-    ?.scrollIntoView({ block: 'start', behavior: still ? 'auto' : 'smooth' })
-}
 
 const CONTROLS =
   '[data-wa], [data-wbots], [data-wcard], [data-wshape], [data-wmode], [data-wwin], [data-wdef]'
