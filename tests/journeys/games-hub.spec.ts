@@ -50,6 +50,7 @@ test('the games lock the moment nobody is signed in', async ({ town, memberPage 
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
   await page.evaluate(() => window.TavroCommunity.client!.auth.signOut())
   await expect(page.locator('#arkeloLudo')).toBeHidden()
+  await page.getByRole('button', { name: 'Cancel' }).click()
 
   // Even while something still shows them, nothing can be chosen, and the way in stands there.
   const locked = await page.evaluate(() => {
