@@ -91,11 +91,16 @@ async function readMe(): Promise<undefined> {
     state.incomplete = member.data !== null && !member.data.date_of_birth
     state.meLoaded = true
   }
+  // Until the details have come, nobody can tell whether the profile is complete.
+  clearTimeout(askingAgain)
+  if (!state.meLoaded)
+    askingAgain = setTimeout(() => void loadMe().then(() => parts.renderNotice?.()), 20_000)
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
   awaitEndOfSuspension()
 }
 
+let askingAgain: ReturnType<typeof setTimeout> | undefined
 let ending: ReturnType<typeof setTimeout> | undefined
 /** A suspension that runs out ends on the open page too. */
 function awaitEndOfSuspension(): void {

@@ -39,6 +39,8 @@ export function openClient(): void {
     if (event === 'INITIAL_SESSION') return
     // The client waits for this call; work that needs the client starts once it has returned.
     setTimeout(() => void sessionChanged(session))
+    // Two-step login may have been confirmed in another tab.
+    if (event === 'MFA_CHALLENGE_VERIFIED') setTimeout(() => void loadMe().then(render))
   })
   // Another tab that ended the session without a network has only emptied the storage.
   window.addEventListener('storage', ({ key, newValue }) => {

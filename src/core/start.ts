@@ -1,5 +1,5 @@
 import { recall } from '../ui/storage'
-import { closeBrowsePanels } from './actions'
+import { closeBrowsePanels, openHome } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
 import { followChanges } from './changes'
 import { config } from './config'
@@ -64,9 +64,10 @@ export async function start(): Promise<void> {
   }
   if (state.session && state.preferBusinessSignup) parts.openRegister?.()
   followAddress(arrival)
-  // A link pasted into the open page leads on too.
+  // A link pasted into the open page leads on too, and the browser's Back from there leads home.
   addEventListener('hashchange', () => {
-    if (openAddress(location.hash)) {
+    if (!location.hash) openHome()
+    else if (openAddress(location.hash)) {
       Object.assign(state, { confirm: null, replyTo: null, replyDraft: '' })
       closeBrowsePanels()
       render()

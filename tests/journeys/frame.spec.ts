@@ -57,6 +57,8 @@ test('a link pasted into the open page leads on, and who will not sign in reads 
 
   await page.evaluate((address) => location.assign(address), `#post-${post!.id}`)
   await expect(page.getByRole('heading', { name: 'Letter 1', exact: true })).toBeInViewport()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀ to Tavro' })).toBeInViewport()
 })
 
 test('a comment written while the forum still loads stays', async ({ town, memberPage }) => {
