@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { type Chosen, chosenFiles } from '../ui/chosen-files'
 import { icon } from '../ui/icon'
 import { shrink } from '../ui/pictures'
 import { toast } from '../ui/toast'
@@ -8,12 +9,6 @@ import './picker.css'
 
 const MOST_BYTES = 5 * 1024 * 1024
 
-/** A photo that waits to be uploaded, and the address under which the page shows it. */
-export interface Photo {
-  blob: Blob
-  url: string
-}
-
 /**
  * The photos that a member has chosen for a post, a comment or a logo. They stay on the device until `upload`.
  *
@@ -21,72 +16,44 @@ export interface Photo {
  *     html`<input type="file" accept=${PHOTOS} multiple hidden @change=${photos.choose} />${photos.thumbs()}`
  */
 export function makePicker(limit: number | (() => number), redraw: () => void) {
-  let items: Photo[] = []
+  const photos = chosenFiles<Blob>(redraw)
   let turn: Promise<void> = Promise.resolve()
 
   async function addInOrder(files: readonly File[]): Promise<void> {
-    const list = items
+    const list = photos.items
     for (const file of files) {
       const most = typeof limit === 'number' ? limit : limit()
       if (list.length >= most) {
         toast(`You can add up to ${most} photos with your selected media.`)
         return
       }
-      const blob = await shrink(file).catch(() => null)
+      const photo = await shrink(file).catch(() => null)
       // Emptied while this photo was being prepared: it belongs to what the member has just thrown away.
-      if (list !== items) return
-      if (!blob) toast('Use JPG, PNG, WebP or GIF photos.')
-      else if (blob.size > MOST_BYTES) toast('That photo is too large. Pick one under 5 MB.')
-      else list.push({ blob, url: URL.createObjectURL(blob) })
-      redraw()
+      if (list !== photos.items) return
+      if (!photo) toast('Use JPG, PNG, WebP or GIF photos.')
+      else if (photo.size > MOST_BYTES) toast('That photo is too large. Pick one under 5 MB.')
+      else photos.put(photo)
     }
   }
 
-  function remove(photo: Photo): void {
-    if (!items.includes(photo)) return
-    items.splice(items.indexOf(photo), 1)
-    URL.revokeObjectURL(photo.url)
-    redraw()
+  function add(files: readonly File[]): Promise<void> {
+    turn = turn.then(() => addInOrder(files))
+    return turn
   }
 
-  const picker = {
-    get items(): readonly Photo[] {
-      return items
-    },
-    get count() {
-      return items.length
-    },
-
-    add(files: readonly File[]): Promise<void> {
-      turn = turn.then(() => addInOrder(files))
-      return turn
-    },
+  return Object.assign(photos, {
+    add,
     /** For the `change` of a file input. */
-    choose(event: Event): Promise<void> {
-      return picker.add(takeFiles(event.target as HTMLInputElement))
-    },
-    remove,
-    /** Puts an edited photo in the place of the one it was made from, if that is still chosen. */
-    replace(photo: Photo, blob: Blob): void {
-      if (!items.includes(photo)) return
-      URL.revokeObjectURL(photo.url)
-      Object.assign(photo, { blob, url: URL.createObjectURL(blob) })
-      redraw()
-    },
-    clear(): void {
-      for (const { url } of items) URL.revokeObjectURL(url)
-      items = []
-      redraw()
-    },
+    choose: (event: Event) => add(takeFiles(event.target as HTMLInputElement)),
     /** The storage paths in the order shown. Fails with the storage's error, and then nothing stays uploaded. */
-    upload: (): Promise<string[]> => uploadFiles(items.map((photo) => photo.blob)),
+    upload: (): Promise<string[]> => uploadFiles(photos.items.map((photo) => photo.file)),
 
     /** The chosen photos, each with its ×. `under` adds controls below a photo; `locked` while nothing may change. */
-    thumbs({ locked = false, under }: { locked?: boolean; under?: (photo: Photo) => unknown } = {}) {
-      if (!items.length) return nothing
+    thumbs({ locked = false, under }: { locked?: boolean; under?: (photo: Chosen) => unknown } = {}) {
+      if (!photos.count) return nothing
       return html`<div class="thumbs">
         ${repeat(
-          items,
+          photos.items,
           (photo) => photo,
           (photo) => html`<div class="thumb">
             <img src=${photo.url} alt="" />
@@ -95,7 +62,7 @@ export function makePicker(limit: number | (() => number), redraw: () => void) {
               type="button"
               aria-label="Remove photo"
               ?disabled=${locked}
-              @click=${() => remove(photo)}
+              @click=${() => photos.remove(photo)}
             >
               <span class="sr">×</span>${icon('close')}
             </button>
@@ -104,8 +71,7 @@ export function makePicker(limit: number | (() => number), redraw: () => void) {
         )}
       </div>`
     },
-  }
-  return picker
+  })
 }
 
 /** What a photo input accepts. */

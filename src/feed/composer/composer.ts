@@ -3,10 +3,11 @@ import { openPost } from '../../core/actions'
 import { render } from '../../core/frame'
 import { parts } from '../../core/parts'
 import { uid } from '../../core/people'
-import { makePicker, type Photo, takeFiles } from '../../core/picker'
+import { makePicker, takeFiles } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
 import { toThread } from '../../core/rows'
 import { state } from '../../core/state'
+import type { Chosen } from '../../ui/chosen-files'
 import { byId, draw, show } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import '../editor/editor'
@@ -109,7 +110,7 @@ function paint(): void {
   )
 }
 
-const editButton = (photo: Photo, locked: boolean) => html`
+const editButton = (photo: Chosen, locked: boolean) => html`
   <button class="btn small" type="button" ?disabled=${locked} @click=${() => editPhoto(photo)}>Edit photo</button>`
 
 const act = {
@@ -156,11 +157,11 @@ const addMedia = (files: File[]) =>
     await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
   })
 
-const editPhoto = (photo: Photo) =>
+const editPhoto = (photo: Chosen) =>
   during('editing', async () => {
-    const { blob } = photo
+    const { file } = photo
     const edited = await window.TavroMediaEditor?.edit?.(
-      new File([blob], 'Selected photo', { type: blob.type }),
+      new File([file], 'Selected photo', { type: file.type }),
     )
     if (edited) postPhotos.replace(photo, edited)
   })
@@ -199,7 +200,7 @@ async function publish(): Promise<void> {
         {
           title: title.trim() || 'Daily update',
           body,
-          photos: postPhotos.items.map((photo) => photo.blob),
+          photos: postPhotos.items.map((photo) => photo.file),
           clips: storyVideo.items.map((clip) => clip.file),
         },
         () => {
