@@ -21,17 +21,20 @@ export function when(time: number, now = Date.now()): string {
   return format({ month: 'short', day: 'numeric', ...(thisYear ? {} : { year: 'numeric' }) }).format(date)
 }
 
-/** A moment as the town's clock shows it: "Sat, 12 Dec, 10:00". */
-export const fmtLagos = (time: number, options: Intl.DateTimeFormatOptions = {}) =>
+/** A moment on the device's own clock: "Sat, 12 Dec, 10:00". */
+export const fmtHere = (time: number, options: Intl.DateTimeFormatOptions = {}) =>
   format({
     weekday: 'short',
     day: 'numeric',
     month: 'short',
     hour: 'numeric',
     minute: '2-digit',
-    timeZone: LAGOS,
     ...options,
   }).format(time)
+
+/** The same as the town's clock shows it. */
+export const fmtLagos = (time: number, options: Intl.DateTimeFormatOptions = {}) =>
+  fmtHere(time, { timeZone: LAGOS, ...options })
 
 /** The town's calendar day as `2026-12-05`. */
 export const lagosDay = (time: number) =>

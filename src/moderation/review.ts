@@ -4,7 +4,7 @@ import { parts } from '../core/parts'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
 import { REASONS } from '../core/vocabulary'
-import { ms, when } from '../lib/time'
+import { fmtHere, ms, when } from '../lib/time'
 import { draw } from '../ui/draw'
 import { addWord } from './decide'
 import { queueFailed } from './queue'
@@ -198,16 +198,6 @@ const wordList = () => html`
 
 // ---- The log
 
-const fullTime = (time: number) =>
-  new Date(time).toLocaleString([], {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-    year: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
-
 const logLine = ({ actor_id: actor, action, target_user: target, details, created_at }: LogEntry) => html`
   <li class="who">
     ${
@@ -218,6 +208,6 @@ const logLine = ({ actor_id: actor, action, target_user: target, details, create
     <div>
       <p>${actor ? nameOf(actor) : 'Automatic'} ${action} ${target ? html`<b>${nameOf(target)}</b>` : nothing}</p>
       ${details ? html`<p class="rev-details">${details}</p>` : nothing}
-      <small>${fullTime(ms(created_at))} · ${when(ms(created_at))}</small>
+      <small>${fmtHere(ms(created_at), { year: 'numeric' })} · ${when(ms(created_at))}</small>
     </div>
   </li>`

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { ageOn, localToday } from '../../lib/time'
+import { ageOn, fmtHere, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { copyText } from '../../ui/share'
 import { toast } from '../../ui/toast'
@@ -135,18 +135,9 @@ const line = (row: Row) => html`<tr>
 const joined = (time: number) =>
   time ? new Date(time).toLocaleDateString([], { day: 'numeric', month: 'short', year: 'numeric' }) : ''
 
-const until = (time: number) =>
-  new Date(time).toLocaleString([], {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
-
 function standing(row: Row) {
   const suspended =
-    row.ban && `Suspended${Number.isFinite(row.ban.until) ? ` until ${until(row.ban.until)}` : ''}`
+    row.ban && `Suspended${Number.isFinite(row.ban.until) ? ` until ${fmtHere(row.ban.until)}` : ''}`
   const tags = [
     row.verified && html`<span class="tag good">Verified</span>`,
     row.isMod && html`<span class="tag">Moderator</span>`,
@@ -155,7 +146,7 @@ function standing(row: Row) {
     row.minor && html`<span class="tag">Under 18</span>`,
     suspended && html`<span class="tag stop">${suspended}</span>`,
     row.mutedUntil > Date.now() &&
-      html`<span class="tag stop">Chat paused until ${until(row.mutedUntil)}</span>`,
+      html`<span class="tag stop">Chat paused until ${fmtHere(row.mutedUntil)}</span>`,
   ].filter(Boolean)
   return tags.length ? tags.map((tag) => html`${tag} `) : html`<span class="soft">Active</span>`
 }

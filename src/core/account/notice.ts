@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { parts } from '../parts'
 import { profileComplete } from '../rights'
@@ -9,15 +10,6 @@ interface Notice {
   text: unknown
   buttons?: unknown
 }
-
-const endTime = (time: number) =>
-  new Date(time).toLocaleString([], {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
 
 const button = (action: string, label: string, id?: string) =>
   html`<button class="btn small" type="button" data-action=${action} data-id=${id ?? nothing}>${label}</button>`
@@ -38,7 +30,7 @@ function noticeNow(): Notice | null {
   }
   if (state.ban) {
     const { until, reason } = state.ban
-    const end = Number.isFinite(until) ? ` until ${endTime(until)}` : ''
+    const end = Number.isFinite(until) ? ` until ${fmtHere(until)}` : ''
     const why = reason ? ` Reason: ${reason}` : ''
     return {
       style: 'err',
