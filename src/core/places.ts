@@ -48,6 +48,8 @@ export interface Place {
   section: string
   /** Visitors may see it without signing in. */
   open?: true
+  /** Only moderators have a way here. */
+  forModerators?: true
   /** The address while the place shows; it also leads here. */
   address?: string
   /** Other addresses that lead here. */
@@ -269,11 +271,11 @@ export const PLACES = {
     ],
   },
   staff: { view: 'staff', section: 'staffView', address: '#staff' },
-  members: { view: 'members', section: 'membersView' },
-  review: { view: 'review', section: 'reviewView' },
-  activity: { view: 'activity', section: 'activityView' },
-  sponsors: { view: 'sponsors', section: 'sponsorsView' },
-  prizes: { view: 'prizes', section: 'prizesView', address: '#prizes' },
+  members: { view: 'members', section: 'membersView', forModerators: true },
+  review: { view: 'review', section: 'reviewView', forModerators: true },
+  activity: { view: 'activity', section: 'activityView', forModerators: true },
+  sponsors: { view: 'sponsors', section: 'sponsorsView', forModerators: true },
+  prizes: { view: 'prizes', section: 'prizesView', address: '#prizes', forModerators: true },
 } satisfies Record<string, Place>
 
 export type PlaceName = keyof typeof PLACES

@@ -8,7 +8,7 @@ import { render } from './frame'
 import { forgetMember, loadMe } from './me'
 import { parts } from './parts'
 import { uid } from './people'
-import { isOpenToVisitors } from './places'
+import { placeNow } from './places'
 import { state } from './state'
 
 declare global {
@@ -85,8 +85,8 @@ async function sessionChanged(session: Session | null): Promise<void> {
   dispatchEvent(new Event('tavro-auth-changed'))
   if (before)
     for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close()
-  // Whose session ran out may go on reading what everybody reads; elsewhere the way leads to sign-in.
-  if (leaving || (before && session && !isOpenToVisitors())) {
+  // Whose session ran out may go on reading what everybody reads; from elsewhere the way leads to sign-in.
+  if (leaving || (before && placeNow().forModerators)) {
     Object.assign(state, { view: 'list', cat: 'home', open: null })
     scrollTo({ top: 0 })
   }
