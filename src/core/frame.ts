@@ -6,7 +6,7 @@ import { drawMenus } from './menu'
 import { parts, SYNCED } from './parts'
 import { addressNow, isOpenToVisitors, isOwnAddress, PLACES, type PlaceName, placeNow } from './places'
 import { state } from './state'
-import { CAT } from './vocabulary'
+import { CAT, NOT_SET_UP } from './vocabulary'
 
 /** Redraws everything from `state`. Every renderer decides from the view whether it has something to show. */
 export function render(): void {
@@ -120,14 +120,21 @@ export function go(name: PlaceName): void {
   scrollTo({ top: 0 })
 }
 
-// A feature that this town has not got, or whose code is still on its way, must not leave a blank page.
+// A feature that this town has not got, or whose code is still on its way, must not leave a blank page; nor must a
+// site without a backend.
 function showEmptyPlace(): void {
   const section = byId(placeNow().section)
-  if (!show('soonView', Boolean(section && !section.childElementCount && section.id !== 'privacyView')))
-    return
-  draw('soonView', allLoaded ? beingSetUp() : html`<p class="card loading">Loading…</p>`)
+  const withoutBackend = state.status === 'unconfigured' && state.view === 'list'
+  const isEmpty = section?.childElementCount === 0 && section.id !== 'privacyView'
+  if (!show('soonView', withoutBackend || isEmpty)) return
+  draw('soonView', withoutBackend ? siteSetUp : allLoaded ? placeSetUp() : loading)
 }
-const beingSetUp = () => html`<div class="empty">
+const loading = html`<p class="card loading">Loading…</p>`
+const siteSetUp = html`<div class="empty">
+  <h1>Tavro Arkelo</h1>
+  <p>${NOT_SET_UP}</p>
+</div>`
+const placeSetUp = () => html`<div class="empty">
   <h1>${placeTitle()}</h1>
   <p>This part of Tavro is being set up. Please check back soon.</p>
   <button class="btn" type="button" data-action="home">Back to home</button>

@@ -1,5 +1,6 @@
 import { ms } from '../lib/time'
 import { merged } from '../ui/merged'
+import { toast } from '../ui/toast'
 import { allPages, untyped } from './backend'
 import { parts } from './parts'
 import { uid } from './people'
@@ -130,9 +131,12 @@ export async function loadMembers(): Promise<void> {
     sb.from('staff_roles').select('user_id, role'),
   ])
   if (me !== uid()) return
+  // An empty register would say that nobody gave a name.
+  if (members.error)
+    return toast('The private details could not be read. Check your connection and try again.')
 
   state.members = new Map(
-    (members.data ?? []).map((row) => [
+    members.data.map((row) => [
       row.user_id,
       {
         fullName: row.full_name ?? '',

@@ -49,6 +49,9 @@ export const COLOUR_NAMES = {
 }
 export const GROUP_COLOURS = Object.keys(COLOUR_NAMES) as (keyof typeof COLOUR_NAMES)[]
 
+/** What a site without a backend says. */
+export const NOT_SET_UP = 'This site is being set up. Please check back soon.'
+
 /** Shown beside a post or comment that not everybody sees. */
 export const STATUS_TAG: Record<string, string | undefined> = {
   held: 'Waiting for review',

@@ -149,3 +149,17 @@ test('what one member writes, the other is told within a second', async ({ town,
     await expect(reader.getByText('The bus is here').first()).toBeVisible({ timeout: 1000 })
   }).toPass()
 })
+
+test('a site without a backend says so wherever one goes', async ({ page }) => {
+  const settings = 'window.FORUM_CONFIG = { supabaseUrl: "https://YOUR-PROJECT.supabase.co" }'
+  await page.route('**/config.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: settings }),
+  )
+  await page.goto('/#learn')
+  const said = page.getByText('This site is being set up. Please check back soon.')
+  await expect(said).toBeVisible()
+  await page.getByRole('button', { name: 'Chat' }).click()
+  await page.getByLabel('Email', { exact: true }).fill('ada@arkelo.test')
+  await page.keyboard.press('Enter')
+  await expect(said).toBeVisible()
+})

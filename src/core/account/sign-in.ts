@@ -7,6 +7,7 @@ import { config, publicUrl } from '../config'
 import { backToReading, coverPage } from '../focus'
 import { parts } from '../parts'
 import { state } from '../state'
+import { NOT_SET_UP } from '../vocabulary'
 
 interface Captcha {
   render(box: HTMLElement, options: Record<string, unknown>): string
@@ -143,6 +144,7 @@ async function askForCode(event: Event): Promise<void> {
   event.preventDefault()
   const email = typed('auth-email').trim()
   if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return tell('Enter a valid email address.')
+  if (!state.sb) return tell(NOT_SET_UP)
   if (config().turnstileSiteKey && !captchaToken) return tell('Please complete the “I’m human” check first.')
   if (busy) return
   busy = true
