@@ -156,10 +156,10 @@ test('a site without a backend says so wherever one goes', async ({ page }) => {
     route.fulfill({ contentType: 'text/javascript', body: settings }),
   )
   await page.goto('/#learn')
-  const said = page.getByText('This site is being set up. Please check back soon.')
-  await expect(said).toBeVisible()
+  const said = 'This site is being set up. Please check back soon.'
+  await expect(page.getByText(said)).toBeVisible()
   await page.getByRole('button', { name: 'Chat' }).click()
   await page.getByLabel('Email', { exact: true }).fill('ada@arkelo.test')
   await page.keyboard.press('Enter')
-  await expect(said).toBeVisible()
+  await expect(page.getByRole('alert').first()).toHaveText(said)
 })
