@@ -136,7 +136,7 @@ async function firstLook(sb: Client): Promise<void> {
     sb.rpc('tav_like_counts', { p_posts: ids }),
     me ? sb.from('likes').select('thread_id').eq('user_id', me).in('thread_id', ids) : null,
   ])
-  if (state.status !== 'loading' || people.error) return
+  if (state.status !== 'loading' || people.error || me !== uid()) return
 
   state.threads = threads
   state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))

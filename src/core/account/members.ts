@@ -109,11 +109,9 @@ const shownOf = (row: Row) => [
   row.mutedUntil > Date.now() && row.mutedUntil,
   state.people.get(row.id)?.avatarPath,
   state.badgeHolders,
-  birthdays,
+  (window.TavroBirthdays?.badge(row.id) ?? nothing) === nothing,
   isSiteAdminMe(),
 ]
-let birthdays = 0
-addEventListener('tavro-birthdays', () => birthdays++)
 
 const line = (row: Row) => html`<tr>
   <td>
