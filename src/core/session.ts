@@ -42,9 +42,9 @@ export function openClient(): void {
     // Two-step login may have been confirmed in another tab.
     if (event === 'MFA_CHALLENGE_VERIFIED') setTimeout(() => void loadMe().then(render))
   })
-  // Another tab that ended the session without a network has only emptied the storage.
+  // Another tab that ended the session without a network has only emptied the storage. So has who clears the site's data.
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === storageKey() && !newValue) void sessionChanged(null)
+    if (!newValue && (key ?? storageKey()) === storageKey()) void sessionChanged(null)
   })
 }
 

@@ -173,7 +173,9 @@ test('a used link says so and offers a new one', async ({ page, town }) => {
   await expect(other.getByRole('button', { name: 'Finish profile' })).toBeVisible()
   // The session it brought must not be copied with the address.
   expect(await other.evaluate(() => [location.href, history.length])).toEqual([`${town.siteUrl}/`, 2])
-  await other.evaluate(() => localStorage.clear())
+  // The tab that asked for the link waits no longer.
+  await expect(page.getByRole('button', { name: 'Finish profile' })).toBeVisible()
+  await other.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
   await other.goto('about:blank')
   await other.goto(link)
   await expect(other.getByRole('alert').first()).toHaveText(/^That code is wrong or has expired/)
