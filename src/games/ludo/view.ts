@@ -24,10 +24,12 @@ export interface LudoScreen {
 
 export const screen = (now: LudoScreen) => html`
   <div class="stack tl">
-    <header class="tl-title">
-      <p class="kicker">TAVRO PLAY · FOUR HOUSES</p>
-      <h2>Arkelo Ludo</h2>
-      <p>Choose your house. Bring your people to the board.</p>
+    <header class="gh-title">
+      <div>
+        <p class="kicker">TAVRO PLAY · FOUR HOUSES</p>
+        <h2>Arkelo Ludo</h2>
+        <p>Choose your house. Bring your people to the board.</p>
+      </div>
       <span class="tag">${now.practice ? 'On this device' : now.game ? 'Online room' : '2–4 players'}</span>
     </header>
     <fieldset class="stack" ?disabled=${now.busy}>

@@ -8,14 +8,13 @@ import { soundBtn } from './sounds'
 
 /** What the tables on the device and online have in common. */
 
-export const SECTION = 'arkeloWhot'
-export const section = () => byId(SECTION)
+export const section = () => byId('arkeloWhot')
 
 export const heading = (kicker: string, line: string, badge: string, tools: unknown = nothing) => html`
-  <header class="gh-title wh-head">
+  <header class="gh-title">
     <div>
       <p class="kicker">${kicker}</p>
-      <h2>Arkelo <em>Whot.</em></h2>
+      <h2>Arkelo <em class="wh-name">Whot.</em></h2>
       <p>${line}</p>
     </div>
     <div class="row-of">
