@@ -99,6 +99,7 @@ function say(postId: string, message: string): void {
 const boxIn = (card: Element | null) => card?.querySelector<HTMLTextAreaElement>('.say textarea')
 
 export function openComments(postId: string): void {
+  feedUi.said.delete(postId)
   if (!feedUi.open.delete(postId)) feedUi.open.add(postId)
   showUnderWay()
 }
