@@ -16,8 +16,8 @@ export interface DialogOptions {
   closeLabel?: string
   /** One more class on the dialog, for the feature's own styles. */
   className?: string
-  /** Asked before the member leaves by ×, Escape or a tap beside it; false keeps the dialog open. */
-  mayClose?: () => boolean
+  /** Asked before the member leaves by ×, Escape or a tap beside it, which may be a slip; false keeps the dialog open. */
+  mayClose?: (beside: boolean) => boolean
   onClose?: () => void
 }
 
@@ -29,8 +29,8 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
   const before = document.activeElement
   const element = document.createElement('dialog')
   if (options.className) element.className = options.className
-  const leave = () => {
-    if (options.mayClose?.() !== false) element.close()
+  const leave = (beside = false) => {
+    if (options.mayClose?.(beside) !== false) element.close()
   }
 
   element.addEventListener('cancel', (event) => {
@@ -38,7 +38,7 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
     leave()
   })
   element.addEventListener('click', (event) => {
-    if (event.target === element && pressedBeside) leave()
+    if (event.target === element && pressedBeside) leave(true)
   })
   // A text selected inside and released outside must not close the dialog.
   let pressedBeside = false
@@ -59,7 +59,7 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
     render(
       html`<div class="dialog-head">
           <h2>${head.title}</h2>
-          <button class="icon-btn" type="button" aria-label=${head.closeLabel ?? 'Close'} @click=${leave}>
+          <button class="icon-btn" type="button" aria-label=${head.closeLabel ?? 'Close'} @click=${() => leave()}>
             <span class="sr">×</span>${icon('close')}
           </button>
         </div>

@@ -229,6 +229,8 @@ test('the author changes the words of a post', async ({ town, memberPage, faults
   await expect(dialog.getByRole('alert')).toHaveText('A post without photos needs some details.')
 
   await dialog.getByLabel('Details').fill('The road is closed on Saturday.')
+  // A slip of the thumb beside the dialog.
+  await page.touchscreen.tap(200, 20)
   await dialog.getByRole('button', { name: 'Save changes' }).tap()
   await expect(page.getByText('Post updated. Flagged content may wait for review.')).toBeVisible()
   await expect(page.getByText('The road is closed on Saturday.')).toBeVisible()

@@ -29,7 +29,14 @@ function editPost(post: Thread): void {
         <button class="btn primary" type="submit" ?disabled=${saving}>Save changes</button>
       </div>
     </form>`
-  const dialog: Dialog = openDialog({ title: 'Edit your post', className: 'edit-update-dialog' }, body())
+  const dialog: Dialog = openDialog(
+    {
+      title: 'Edit your post',
+      className: 'edit-update-dialog',
+      mayClose: (beside) => !beside || details.value === post.body,
+    },
+    body(),
+  )
   const details = dialog.element.querySelector('textarea')!
   details.focus()
 
