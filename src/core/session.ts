@@ -38,7 +38,11 @@ export function openClient(): void {
     // The saved session is known already, and without a network the client would say "nobody" here.
     if (event === 'INITIAL_SESSION') return
     // The client waits for this call; work that needs the client starts once it has returned.
-    setTimeout(() => void sessionChanged(session))
+    const mine = ++told
+    setTimeout(async () => {
+      if (session) await untilStored(session)
+      if (mine === told) await sessionChanged(session)
+    })
     // Two-step login may have been confirmed in another tab.
     if (event === 'MFA_CHALLENGE_VERIFIED') setTimeout(() => void loadMe().then(render))
   })
@@ -46,6 +50,15 @@ export function openClient(): void {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (!newValue && (key ?? storageKey()) === storageKey()) void sessionChanged(null)
   })
+}
+
+let told = 0
+
+/** Another tab tells of its session a moment before this tab's storage holds it; until then the client is a visitor. */
+async function untilStored({ user }: Session): Promise<void> {
+  for (let tries = 0; tries < 40 && savedSession()?.user.id !== user.id; tries++) {
+    await new Promise((done) => setTimeout(done, 25))
+  }
 }
 
 /**
