@@ -7,7 +7,6 @@ import { isVideo } from '../lib/media'
 import { figure } from '../lib/text'
 import { ms, when } from '../lib/time'
 import { icon } from '../ui/icon'
-import { commentSection } from './comments'
 import { shownByAll } from './fresh'
 import { feedVideo } from './media/clips'
 import { swipeGallery } from './media/gallery'
@@ -108,8 +107,11 @@ function firstMedium({ id, images, authorId }: Thread) {
 
 // ---- The footer that every card has
 
+/** The comments under a card, once a tap has opened them. Their code comes later than the first cards. */
+export const cardTalk = { section: (_post: Thread, _scope: string): unknown => nothing }
+
 export const feedFooter = (post: Thread, scope: string) =>
-  html`${feedTools(post)}${socialLine(post)}${actions(post, scope)}${commentSection(post, scope)}`
+  html`${feedTools(post)}${socialLine(post)}${actions(post, scope)}${cardTalk.section(post, scope)}`
 
 const tool = (name: string, sign: string, label: string) =>
   html`<button class="mobile-menu-item" type="button" data-feed-tool=${name}>${icon(sign)}${label}</button>`

@@ -8,7 +8,9 @@ import { toReply } from '../core/rows'
 import { type Reply, state, type Thread } from '../core/state'
 import { when } from '../lib/time'
 import { linkify } from '../ui/links'
+import { cardTalk } from './card'
 import { gallery } from './media/gallery'
+import { TAPS } from './taps'
 import { feedUi, showUnderWay } from './under-way'
 import { face, nameLine, statusTag } from './who'
 
@@ -16,7 +18,7 @@ const SHOWN_AT_FIRST = 3
 const MORE_AT_A_TIME = 5
 
 /** The talk under a card: the latest comments and a line to write one, without leaving the feed. */
-export function commentSection(post: Thread, scope: string) {
+cardTalk.section = (post, scope) => {
   if (!feedUi.open.has(post.id)) return nothing
   const comments = repliesTo(post.id)
   const shown = comments.slice(-(feedUi.limits.get(post.id) ?? SHOWN_AT_FIRST))
@@ -52,7 +54,7 @@ function comment(one: Reply) {
   </article>`
 }
 
-export function feedForm(post: Thread, scope: string) {
+function feedForm(post: Thread, scope: string) {
   if (!isRegistered()) {
     return html`<p class="row-of">
       Sign in to add a comment. <button class="btn small" type="button" data-action="me">Sign in</button>
@@ -91,6 +93,27 @@ export function feedForm(post: Thread, scope: string) {
 
 // ---- What the member does there
 
+TAPS.feedComments = openComments
+TAPS.feedMoreComments = showEarlierComments
+TAPS.feedCancelReply = cancelReply
+TAPS.feedReply = (postId, control) =>
+  replyTo(postId, control.dataset.comment!, control.closest('[data-feed-post]'))
+
+const formOf = (event: Event) =>
+  (event.target as Element).closest<HTMLFormElement>('[data-feed-comment-form]')
+
+document.addEventListener('input', (event) => {
+  const postId = formOf(event)?.dataset.feedCommentForm
+  if (postId) feedUi.drafts.set(postId, (event.target as HTMLTextAreaElement).value)
+})
+
+document.addEventListener('submit', (event) => {
+  const form = formOf(event)
+  if (!form) return
+  event.preventDefault()
+  void sendComment(form)
+})
+
 function say(postId: string, message: string): void {
   feedUi.said.set(postId, message)
   showUnderWay()
@@ -98,25 +121,25 @@ function say(postId: string, message: string): void {
 
 const boxIn = (card: Element | null) => card?.querySelector<HTMLTextAreaElement>('.say textarea')
 
-export function openComments(postId: string): void {
+function openComments(postId: string): void {
   feedUi.said.delete(postId)
   if (!feedUi.open.delete(postId)) feedUi.open.add(postId)
   showUnderWay()
 }
 
-export function showEarlierComments(postId: string): void {
+function showEarlierComments(postId: string): void {
   feedUi.limits.set(postId, (feedUi.limits.get(postId) ?? SHOWN_AT_FIRST) + MORE_AT_A_TIME)
   showUnderWay()
 }
 
-export function cancelReply(postId: string): void {
+function cancelReply(postId: string): void {
   if (feedUi.busy.has(postId)) return
   feedUi.reply.delete(postId)
   showUnderWay()
 }
 
 /** Everything below a comment joins that comment; an answer to an answer names whom it means. */
-export function replyTo(postId: string, commentId: string, card: Element | null): void {
+function replyTo(postId: string, commentId: string, card: Element | null): void {
   if (feedUi.busy.has(postId) || !requireWrite()) return
   const answered = repliesTo(postId).find((one) => one.id === commentId)
   if (!answered) return
@@ -129,7 +152,7 @@ export function replyTo(postId: string, commentId: string, card: Element | null)
   box?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
 }
 
-export async function sendComment(form: HTMLFormElement): Promise<void> {
+async function sendComment(form: HTMLFormElement): Promise<void> {
   const postId = form.dataset.feedCommentForm!
   if (feedUi.busy.has(postId) || !requireWrite()) return
   const body = boxIn(form.parentElement)!.value.trim()

@@ -95,7 +95,8 @@ export function visibleThreads(): Thread[] {
   const locked = dailyLocked()
   const name = `${cat} ${sort} ${q}`
   // The newest posts show before the comments have come.
-  if (shelf.name !== name || (!shelf.answered.size && state.replies.length)) shelf = openShelf(name)
+  const isEarly = shelf.replies === UNREAD && state.replies !== UNREAD
+  if (shelf.name !== name || isEarly) shelf = openShelf(name)
   const from = [threads, shelf, locked, Math.floor(Date.now() / MINUTE)]
   if (from.some((value, index) => value !== madeFrom[index])) {
     madeFrom = from
@@ -114,8 +115,10 @@ const openShelf = (name: string) => ({
   name,
   drawn: FIRST_ROWS,
   likes: state.likeCounts,
+  replies: state.replies,
   answered: new Set(state.replies.map((reply) => reply.threadId)),
 })
+const UNREAD = state.replies
 let shelf = openShelf('')
 
 // ---- The search box keeps what is being typed; the search itself follows shortly after
