@@ -215,6 +215,15 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   await expect(details(page)).toHaveValue('The rain has come')
 })
 
+test('Back in the middle of a post asks before everything is gone', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await compose(page, 'The long story of the bridge')
+  const asked = page.waitForEvent('dialog')
+  await page.evaluate(() => history.back())
+  await (await asked).dismiss()
+  await expect(details(page)).toHaveValue('The long story of the bridge')
+})
+
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {
   faults.expect(/400 .*tav_edit_update/)
   await town.sql(`insert into blocked_words values ('ghost road') on conflict do nothing`)

@@ -252,6 +252,11 @@ for (const view of document.querySelectorAll('#composer ~ section')) {
 }
 
 addEventListener('pagehide', () => camera.stop(true))
+// A thumb on the phone's Back leaves the site, and with it all that was written: the browser asks first.
+addEventListener('beforeunload', (event) => {
+  const { body, media } = draft()
+  if (task || (!byId('composer')!.hidden && (body.trim() || media))) event.preventDefault()
+})
 /** Whose draft it is: after signing in again it is still there, for anybody else it is gone. */
 let writer = uid()
 addEventListener('tavro-auth-changed', () => {
