@@ -8,6 +8,7 @@ import { backToReading, coverPage } from '../focus'
 import { parts } from '../parts'
 import { state } from '../state'
 import { NOT_SET_UP } from '../vocabulary'
+import { codeField } from './code-field'
 
 interface Captcha {
   render(box: HTMLElement, options: Record<string, unknown>): string
@@ -111,20 +112,14 @@ const paint = () =>
             isInstalled() ? ' Using the code keeps you signed in inside this app.' : ''
           }
         </p>
-        <div class="field">
-          <label for="auth-code">Sign-in code from the email</label>
-          <input
-            id="auth-code"
-            class="code"
-            inputmode="numeric"
-            autocomplete="one-time-code"
-            maxlength="8"
-            placeholder="123456"
-            aria-invalid=${problem ? 'true' : nothing}
-            aria-describedby="codeErr"
-          />
-        </div>
-        <p id="codeErr" class="err-line" role="alert">${step === 'code' ? problem : ''}</p>
+        ${codeField({
+          id: 'auth-code',
+          label: 'Sign-in code from the email',
+          length: 8,
+          example: '123456',
+          errorId: 'codeErr',
+          problem: step === 'code' ? problem : '',
+        })}
         <div class="actions">
           <button class="btn" type="button" data-action="code-back">Use a different email</button>
           <button id="submitCode" class="btn primary" type="submit" ?disabled=${busy}>Sign in</button>

@@ -10,6 +10,7 @@ import { loadMe } from '../me'
 import { parts } from '../parts'
 import { uid } from '../people'
 import { state } from '../state'
+import { codeField } from './code-field'
 
 interface Panel {
   title: string
@@ -120,19 +121,13 @@ const paint = () =>
       ${
         panel.factorId
           ? html`<form id="mfaForm" class="stack" novalidate @submit=${confirm}>
-              <div class="field">
-                <label for="mfa-code">6-digit code from your authenticator app</label>
-                <input
-                  id="mfa-code"
-                  class="code"
-                  inputmode="numeric"
-                  autocomplete="one-time-code"
-                  maxlength="6"
-                  aria-invalid=${problem ? 'true' : nothing}
-                  aria-describedby="mfaErr"
-                />
-              </div>
-              <p id="mfaErr" class="err-line" role="alert">${problem}</p>
+              ${codeField({
+                id: 'mfa-code',
+                label: '6-digit code from your authenticator app',
+                length: 6,
+                errorId: 'mfaErr',
+                problem,
+              })}
               <div class="actions">
                 <button class="btn" type="button" data-action="mfa-cancel">Cancel</button>
                 <button id="mfaSubmit" class="btn primary" type="submit" ?disabled=${busy}>Confirm</button>
