@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { errMsg } from '../core/backend'
 import { nameOf, repliesTo, uid } from '../core/people'
 import { isRegistered, requireWrite } from '../core/rights'
 import { toReply } from '../core/rows'
@@ -10,6 +9,7 @@ import { when } from '../lib/time'
 import { linkify } from '../ui/links'
 import { cardTalk } from './card'
 import { gallery } from './media/gallery'
+import { storeComment } from './store-comment'
 import { TAPS } from './taps'
 import { feedUi, showUnderWay } from './under-way'
 import { face, nameLine, statusTag } from './who'
@@ -163,21 +163,21 @@ async function sendComment(form: HTMLFormElement): Promise<void> {
   const parent = state.canNestReplies ? feedUi.reply.get(postId)?.parent : undefined
   feedUi.busy.add(postId)
   say(postId, 'Posting…')
-  const { data, error } = await state
-    .sb!.from('replies')
-    .insert({ thread_id: postId, body, images: [], ...(parent && { parent_id: parent }) })
-    .select()
-    .single()
+  const stored = await storeComment({
+    thread_id: postId,
+    body,
+    images: [],
+    ...(parent && { parent_id: parent }),
+  })
   feedUi.busy.delete(postId)
   if (member !== uid()) return showUnderWay()
 
-  if (error) {
-    say(postId, `Your comment was not posted: ${errMsg(error, 'Check your connection and try again.')}`)
-  } else {
-    addComment(toReply(data))
+  if (typeof stored === 'string') say(postId, `Your comment was not posted: ${stored}`)
+  else {
+    addComment(toReply(stored))
     feedUi.drafts.delete(postId)
     feedUi.reply.delete(postId)
-    const held = data.status === 'held'
+    const held = stored.status === 'held'
     say(postId, held ? 'Your comment is waiting for a moderator to check it.' : 'Comment posted.')
   }
   // Who writes elsewhere by now must not be pulled back.

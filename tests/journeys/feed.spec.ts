@@ -97,6 +97,28 @@ test('a comment being typed survives what others do, and reaches the post in pla
   await expect(talk.locator('[data-feed-comments]')).toHaveText('Comment · 2')
 })
 
+test('a comment of which only the confirmation got lost counts as posted', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const post = await publish(town, await town.member(), { title: 'Who buys bread?' })
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.route('**/rest/v1/replies*', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  const talk = card(page, 'Who buys bread?')
+  await talk.getByRole('button', { name: 'Comment' }).click()
+  await talk.getByPlaceholder('Write a comment…').fill('I do.')
+  await talk.getByRole('button', { name: 'Post comment' }).click()
+  await expect(talk.getByText('Comment posted.')).toBeVisible()
+  expect(await town.sql('select from replies where thread_id = $1', [post])).toHaveLength(1)
+})
+
 test('a follow is asked for, approved and ended', async ({ town, memberPage }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   await publish(town, ada, { title: 'Drums at dusk' })

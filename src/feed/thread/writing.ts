@@ -1,5 +1,3 @@
-import { errMsg, wasUnreached } from '../../core/backend'
-import { dropPhotos } from '../../core/files'
 import { readAgain } from '../../core/forum'
 import { parts } from '../../core/parts'
 import { uid } from '../../core/people'
@@ -8,6 +6,7 @@ import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { toast } from '../../ui/toast'
+import { storeComment, whyNot } from '../store-comment'
 import { feedUi, showUnderWay } from '../under-way'
 
 /** What went wrong in the two forms of the post page. */
@@ -29,9 +28,6 @@ export function startPage(): void {
   if (photos.count) photos.clear()
 }
 
-const whyNot = (error: { message?: string; code?: string }) =>
-  errMsg(error, 'Check your connection and try again.')
-
 /** Sends the comment with its photos. Nothing typed or chosen is lost unless it is posted. */
 export async function comment(event: Event): Promise<void> {
   event.preventDefault()
@@ -44,7 +40,7 @@ export async function comment(event: Event): Promise<void> {
   const [member, from] = [uid(), page]
   feedUi.busy.add(postId)
   tell('')
-  const posted = await store(postId, body)
+  const posted = await uploadAndStore(postId, body)
   feedUi.busy.delete(postId)
   if (member !== uid()) return showUnderWay()
   if (typeof posted === 'string') return tell(posted)
@@ -57,7 +53,7 @@ export async function comment(event: Event): Promise<void> {
 }
 
 /** Gives the comment as stored, or says why it was not. */
-async function store(postId: string, body: string) {
+async function uploadAndStore(postId: string, body: string) {
   const member = uid()
   let images: string[]
   try {
@@ -67,15 +63,8 @@ async function store(postId: string, body: string) {
   }
   // It would be signed by whoever is here now.
   if (member !== uid()) return ''
-  const { data, error } = await state
-    .sb!.from('replies')
-    .insert({ thread_id: postId, body, images })
-    .select()
-    .single()
-  if (!error) return data
-  // When only the answer got lost, the comment stands there with these photos.
-  if (!wasUnreached(error)) dropPhotos(images)
-  return `Your comment was not posted: ${whyNot(error)}`
+  const stored = await storeComment({ thread_id: postId, body, images })
+  return typeof stored === 'string' ? `Your comment was not posted: ${stored}` : stored
 }
 
 export async function answer(event: Event): Promise<void> {
@@ -89,18 +78,14 @@ export async function answer(event: Event): Promise<void> {
   const member = uid()
   feedUi.busy.add(replyTo)
   tell('')
-  const { data, error } = await state
-    .sb!.from('replies')
-    .insert({ thread_id: open, parent_id: replyTo, body, images: [] })
-    .select()
-    .single()
+  const stored = await storeComment({ thread_id: open, parent_id: replyTo, body, images: [] })
   feedUi.busy.delete(replyTo)
   if (member !== uid()) return showUnderWay()
-  if (error) return tell(`Your reply was not posted: ${whyNot(error)}`)
+  if (typeof stored === 'string') return tell(`Your reply was not posted: ${stored}`)
   if (state.replyTo === replyTo) closeReply()
   tell('')
-  await readAgain({ replies: [data.id] })
-  toast(data.status === 'held' ? 'Your reply is waiting for a moderator to check it.' : 'Reply posted')
+  await readAgain({ replies: [stored.id] })
+  toast(stored.status === 'held' ? 'Your reply is waiting for a moderator to check it.' : 'Reply posted')
 }
 
 /** Writes into a form, or tells whoever has gone on to something else that it failed. */
