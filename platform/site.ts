@@ -67,7 +67,9 @@ export async function livingSite(server: Server, backend: Backend) {
 /** Builds the page unless the folder already holds it as the sources are now. Tests do without its compressed forms. */
 export async function buildSite(folder = join(root, 'dist'), { packed = true } = {}) {
   const built = join(folder, 'index.html')
-  const sources = ['site', 'src', 'scripts', 'vite.config.ts', 'package-lock.json'].map((name) => join(root, name))
+  const sources = ['site', 'src', 'scripts', 'vite.config.ts', 'package-lock.json'].map((name) =>
+    join(root, name),
+  )
   if (existsSync(built) && sources.every((source) => lastChange(source) < statSync(built).mtimeMs))
     return folder
 

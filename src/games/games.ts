@@ -98,7 +98,7 @@ const choices = () =>
   Object.entries(GAMES).map(
     ([key, { label }]) => html`
       <button type="button" data-game=${key} aria-pressed=${String(key === chosen)}>
-        <img src="/art/game-${key}.svg" alt="" width="160" height="100"><span>${label}</span>
+        <img src="/art/game-${key}.svg" alt="" width="160" height="100" loading="lazy"><span>${label}</span>
       </button>`,
   )
 

@@ -18,11 +18,25 @@ export async function openReview(): Promise<void> {
 export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   const { type, id, status } = dataset as { type: string; id: string; status: 'visible' | 'hidden' }
   const table = type === 'thread' ? 'threads' : 'replies'
+  if (status === 'visible' && !(await isAsShown(table, id))) {
+    return toast('This was changed a moment ago. Read it again before you approve it.')
+  }
   const changed = rowsChanged(await state.sb!.from(table).update({ status }).eq('id', id).select('id'))
   if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
   if (status === 'hidden') await resolveReports(type, id)
   await Promise.all([readAgain({ [table]: [id] }), loadReview()])
   toast(status === 'hidden' ? 'Hidden from members' : 'Approved. Everyone can see it now.')
+}
+
+/** The author may have changed the words since the moderator read them. */
+async function isAsShown(table: 'threads' | 'replies', id: string): Promise<boolean> {
+  const words = () => {
+    const item = state[table].find((one) => one.id === id)
+    return JSON.stringify([item && 'title' in item ? item.title : '', item?.body, item?.images])
+  }
+  const shown = words()
+  await readAgain({ [table]: [id] })
+  return words() === shown
 }
 
 export async function dismissReports({ dataset }: HTMLElement): Promise<void> {
