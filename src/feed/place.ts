@@ -38,7 +38,8 @@ export function postLocation(text: string) {
   if (!place) return { body, html: nothing }
   return {
     body,
-    html: html`<p><a class="place" href=${mapLink(point ?? place)} target="_blank" rel="noopener noreferrer" aria-label="View location: ${place}"
+    // What is read out begins with what the link is for and holds all the words that are seen.
+    html: html`<p><a class="place" href=${mapLink(point ?? place)} target="_blank" rel="noopener noreferrer" aria-label="View location: ${place} · View map ↗"
         >📍 ${place} · View map ↗</a
       ></p>`,
   }

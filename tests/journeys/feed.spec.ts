@@ -179,7 +179,11 @@ test('home, list, post page and profile can be used by keyboard and screen reade
 }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const images = ['a', 'b'].map((letter) => `${ada.id}/${letter.repeat(32)}.webp`)
-  const post = await publish(town, ada, { title: 'Two photos', images })
+  const post = await publish(town, ada, {
+    title: 'Two photos',
+    body: 'Come!\n\n📍 Town hall, Soriba',
+    images,
+  })
   await publish(town, ada, { title: 'A clip', images: [`${ada.id}/${'c'.repeat(32)}.webm`] })
   await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'Beautiful', $2)`, [
     post,
