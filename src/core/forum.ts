@@ -3,7 +3,7 @@ import { allPages } from './backend'
 import { everythingHere, render } from './frame'
 import { loadMembers } from './me'
 import { parts } from './parts'
-import { uid } from './people'
+import { repliesTo, uid } from './people'
 import { toPerson, toReply, toThread } from './rows'
 import { type Client, type Reply, state, type Thread } from './state'
 
@@ -238,19 +238,30 @@ export async function readAgain(changed: Changed): Promise<void> {
 }
 
 /**
- * Takes away the newest posts, and the open one, that the member may no longer read: the change feed does not tell
- * of a row that has just been hidden from its listener.
+ * Takes away what the member may no longer read: of the newest posts, the open one and its comments. The change feed
+ * does not tell of a row that has just been hidden from its listener.
  */
 export async function dropHidden(): Promise<void> {
-  const ids = new Set(state.threads.slice(0, 40).map((thread) => thread.id))
-  if (state.open) ids.add(state.open)
-  if (!state.sb || !ids.size) return
-  const { data } = await state.sb
-    .from('threads')
-    .select('id')
-    .in('id', [...ids])
-  const left = new Set(data?.map((row) => row.id))
-  if (!data || left.size === ids.size) return
-  state.threads = state.threads.filter((thread) => !ids.has(thread.id) || left.has(thread.id))
+  const { sb, open } = state
+  if (!sb) return
+  const posts = new Set(state.threads.slice(0, 40).map((thread) => thread.id))
+  if (open) posts.add(open)
+  const comments = new Set(open ? repliesTo(open).map((reply) => reply.id) : [])
+  const readable = async (table: 'threads' | 'replies', column: 'id' | 'thread_id', values: string[]) => {
+    const { data } = await sb.from(table).select('id').in(column, values)
+    // An answer of 1000 rows may have been cut.
+    return data && data.length < 1000 ? new Set(data.map((row) => row.id)) : null
+  }
+  const [leftPosts, leftComments] = await Promise.all([
+    posts.size ? readable('threads', 'id', [...posts]) : null,
+    comments.size ? readable('replies', 'thread_id', [open!]) : null,
+  ])
+  const isGone = (known: Set<string>, left: Set<string> | null) => (item: { id: string }) =>
+    left !== null && known.has(item.id) && !left.has(item.id)
+  const postGone = isGone(posts, leftPosts)
+  const commentGone = isGone(comments, leftComments)
+  if (state.threads.some(postGone)) state.threads = state.threads.filter((post) => !postGone(post))
+  else if (!state.replies.some(commentGone)) return
+  state.replies = state.replies.filter((comment) => !commentGone(comment))
   render()
 }

@@ -163,3 +163,34 @@ test('a site without a backend says so wherever one goes', async ({ page }) => {
   await page.keyboard.press('Enter')
   await expect(page.getByRole('alert').first()).toHaveText(said)
 })
+
+test('what a moderator hides leaves open pages with the next news', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const publish = async (title: string) => {
+    const [post] = await town.sql<{ id: string }>(
+      `insert into threads (title, body, author_id) values ($1, 'Read this.', $2) returning id`,
+      [title, ada.id],
+    )
+    return post!.id
+  }
+  const post = await publish('The bridge is open')
+  await publish('Something ugly')
+  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'An ugly word', $2)`, [
+    post,
+    ada.id,
+  ])
+  const page = await memberPage(await town.member())
+  await page.goto(`/#post-${post}`)
+  await expect(page.getByText('An ugly word')).toBeVisible()
+
+  await town.sql(`update threads set status = 'hidden' where title = 'Something ugly'`)
+  await town.sql(`update replies set status = 'hidden' where body = 'An ugly word'`)
+  // The feed is joined a moment after the page shows.
+  await expect(async () => {
+    await publish('Other news')
+    await expect(page.getByText('An ugly word')).toBeHidden({ timeout: 1500 })
+  }).toPass()
+  expect(await page.evaluate(() => window.TavroCommunity.socialPosts.map((one) => one.title))).not.toContain(
+    'Something ugly',
+  )
+})
