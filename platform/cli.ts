@@ -8,7 +8,14 @@ const dataDir = !DATA_DIR ? resolve('.local') : DATA_DIR === 'memory' ? 'memory'
 const dev = process.argv.includes('dev')
 
 try {
-  if (process.argv.includes('--fresh') && dataDir !== 'memory') {
+  const fresh = process.argv.includes('--fresh')
+  if (fresh && DATABASE_URL) {
+    throw new Error(
+      '--fresh leaves a PostgreSQL server as it is. ' +
+        'Start afresh with an empty database in DATABASE_URL and an empty folder in DATA_DIR.',
+    )
+  }
+  if (fresh && dataDir !== 'memory') {
     const aside = await startAfresh(dataDir)
     if (aside) console.log(`The old data are kept in ${aside}.`)
   }

@@ -104,14 +104,14 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     }
     const migrated = await applyMigrations(database, project)
     if (template && migrated.length) await keepTemplate(template, database)
-    const seeded = options.demo ? await applyMigrations(database, project, { seed: true }) : []
+    if (options.demo) await applyMigrations(database, project, { seed: true })
     const ground: Ground = {
       database,
       settings,
       caller: (token) => callerOf(jwtSecret, token, visitorRole),
     }
     await setUpProject(ground)
-    if (seeded.length) await storeDemoFiles(ground)
+    if (options.demo) await storeDemoFiles(ground)
 
     const outbox = openOutbox(ground)
     const feed = changeFeed(ground)

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, rename } from 'node:fs/promises'
 import { join, relative } from 'node:path'
+import { requireUnused } from './database/folder.ts'
 import type { Database, Query } from './ground.ts'
 
 /** What stands in the way of the project's SQL, in words for whoever starts the site. */
@@ -14,7 +15,7 @@ export async function applyMigrations(database: Database, project: string, { see
   const files = await migrationFiles(join(project, 'migrations'))
   const known = await database.asService(appliedSoFar)
   for (const { path, version, checksum } of files) {
-    if (known.has(version) && known.get(version) !== checksum) throw changed(path)
+    if (known.has(version) && known.get(version) !== checksum) throw changed(path, database)
   }
 
   const waiting = files.filter(({ version }) => !known.has(version))
@@ -25,6 +26,9 @@ export async function applyMigrations(database: Database, project: string, { see
 
 /** Puts the kept data aside, so that the next start begins with an empty database. Gives the new name. */
 export async function startAfresh(dataDir: string): Promise<string | undefined> {
+  await requireUnused(dataDir).catch((error: Error) => {
+    throw new Error(`The data folder "${dataDir}" cannot be put aside: ${error.message}`, { cause: error })
+  })
   const stamp = new Date().toISOString().slice(0, 19).replace(/\D/g, '')
   const aside = `${dataDir.replace(/[\\/]+$/, '')}-${stamp}`
   try {
@@ -178,10 +182,13 @@ export function statementsOf(script: string): { start: number; text: string }[] 
   return statements
 }
 
-const changed = (path: string) =>
+const changed = (path: string, { copy }: Database) =>
   new MigrationError(
-    `${here(path)} was applied to this database and has changed since. ` +
-      'Start afresh with: npm start -- --fresh (the old data are kept beside the new).',
+    `${here(path)} was applied to this database and has changed since. ${
+      copy
+        ? 'Start afresh with: npm start -- --fresh (the old data are kept beside the new).'
+        : 'Start afresh with an empty database in DATABASE_URL and an empty folder in DATA_DIR.'
+    }`,
   )
 
 const here = (path: string) => relative(process.cwd(), path) || path

@@ -16,13 +16,7 @@ export async function claimFolder(dataDir: string) {
 
   await mkdir(whole, { recursive: true })
   requireRoom(whole)
-  const pid = existsSync(owner) ? Number(await readFile(owner, 'utf8')) : 0
-  if (openHere.has(whole) || (pid !== process.pid && isRunning(pid))) {
-    throw new Error(
-      `process ${pid} uses it. Stop that one, or choose another folder with DATA_DIR. ` +
-        `If it is another program by now, remove "${owner}".`,
-    )
-  }
+  await requireUnused(whole)
   await writeFile(owner, String(process.pid))
   openHere.add(whole)
 
@@ -39,6 +33,18 @@ export async function claimFolder(dataDir: string) {
       await rm(owner, { force: true })
     },
   }
+}
+
+/** Fails while a process, this one or another, has its database in the folder. */
+export async function requireUnused(dataDir: string) {
+  const whole = resolve(dataDir)
+  const owner = join(whole, 'database.pid')
+  const pid = existsSync(owner) ? Number(await readFile(owner, 'utf8')) : 0
+  if (!openHere.has(whole) && (pid === process.pid || !isRunning(pid))) return
+  throw new Error(
+    `process ${pid} uses it. Stop that one, or choose another folder with DATA_DIR. ` +
+      `If it is another program by now, remove "${owner}".`,
+  )
 }
 
 const megabyte = 1024 * 1024

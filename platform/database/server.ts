@@ -6,6 +6,12 @@ export async function openServer(url: string): Promise<Sessions> {
   const pool = new pg.Pool({ connectionString: url, max: 10 })
   // A connection that breaks while idle is replaced at the next request.
   pool.on('error', () => {})
+  await pool.query('select 1').catch(async (error: Error) => {
+    await pool.end()
+    throw new Error(`The database that DATABASE_URL names cannot be reached: ${error.message}`, {
+      cause: error,
+    })
+  })
 
   const sessionOf = (client: pg.PoolClient): Session => ({
     async send(statements) {

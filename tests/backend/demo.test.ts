@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { storeDemoFiles } from '../../platform/demo.ts'
 import { type DatabaseTown, openTown } from '../support/database.ts'
 
 let town: DatabaseTown
@@ -7,7 +8,13 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-test('every picture that the demo town shows is there', async () => {
+test('every picture that the demo town shows is there, even after a first start that was cut short', async () => {
+  await town.sql(`delete from supabase_migrations.schema_migrations where version = 'seed-files'`)
+  await town.sql(
+    `delete from storage.objects where id in (select id from storage.objects order by name limit 9)`,
+  )
+  await storeDemoFiles(town.ground)
+
   const { data: posts } = await town.visitor.from('threads').select('images')
   const { data: members } = await town.visitor.from('profiles').select('avatar_path')
   const shown = [...posts!.flatMap(({ images }) => images), ...members!.map((member) => member.avatar_path)]
