@@ -10,9 +10,10 @@ afterAll(() => town.close())
 
 test('every picture that the demo town shows is there, even after a first start that was cut short', async () => {
   await town.sql(`delete from supabase_migrations.schema_migrations where version = 'seed-files'`)
-  await town.sql(
-    `delete from storage.objects where id in (select id from storage.objects order by name limit 9)`,
+  const lost = await town.sql<{ name: string }>(
+    `select name from storage.objects where bucket_id = 'photos' order by name limit 9`,
   )
+  await town.service.storage.from('photos').remove(lost.map(({ name }) => name))
   await storeDemoFiles(town.ground)
 
   const { data: posts } = await town.visitor.from('threads').select('images')
