@@ -32,9 +32,10 @@ export async function followChanges(): Promise<void> {
     let joined = false
     channel.subscribe((status) => {
       if (status !== 'SUBSCRIBED') return
-      // What happened while the line was down was not told.
-      if (joined && name === 'forum') void loadAll()
-      if (joined && name === 'safety') void loadMe().then(render)
+      // What happened while the line was down was not told, and what could not load then can load now.
+      const late = joined || state.status === 'error'
+      if (late && name === 'forum') void loadAll()
+      if (late && name === 'safety') void loadMe().then(render)
       joined = true
     })
   }

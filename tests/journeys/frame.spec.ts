@@ -194,3 +194,19 @@ test('what a moderator hides leaves open pages with the next news', async ({ tow
     'Something ugly',
   )
 })
+
+test('a page that was opened while the backend was away fills when it is back', async ({ page, faults }) => {
+  faults.expect(/status of 400|WebSocket/)
+  let away = true
+  await page.routeWebSocket(/realtime/, (socket) => {
+    if (away) void socket.close()
+    else socket.connectToServer()
+  })
+  await page.route('**/rest/v1/threads*', (route) =>
+    away ? route.fulfill({ status: 400, json: { message: 'away' } }) : route.continue(),
+  )
+  await page.goto('/')
+  await expect(page.getByText(/^The forum could not load/)).toBeVisible()
+  away = false
+  await expect(page.getByText(/^The forum could not load/)).toBeHidden({ timeout: 30_000 })
+})
