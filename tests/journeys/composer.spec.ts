@@ -96,6 +96,7 @@ test('a filmed clip is trimmed, published and played by another member', async (
   await page.getByRole('button', { name: 'Record video' }).tap()
   await expect(page.getByText('Recording · 0:05')).toBeVisible({ timeout: 15_000 })
   await expect(page.getByRole('button', { name: 'Publish post' })).toBeDisabled()
+  await expect(page.getByRole('button', { name: 'Stop and use video' })).toBeInViewport({ ratio: 1 })
   await page.getByRole('button', { name: 'Stop and use video' }).tap()
 
   await page.getByRole('button', { name: 'Edit video 1' }).tap()

@@ -9,6 +9,7 @@ import { toThread } from '../../core/rows'
 import { state } from '../../core/state'
 import type { Chosen } from '../../ui/chosen-files'
 import { byId, draw, show } from '../../ui/draw'
+import { prefersStill } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import '../editor/editor'
 import { filmsInPage, makeCamera } from './camera'
@@ -110,6 +111,10 @@ function paint(): void {
   )
 }
 
+/** The camera's picture and the button that ends the clip stand below the fold of a small window. */
+const showFilming = () =>
+  byId('story-recorder')?.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
+
 const editButton = (photo: Chosen, locked: boolean) => html`
   <button class="btn small" type="button" ?disabled=${locked} @click=${() => editPhoto(photo)}>Edit photo</button>`
 
@@ -117,7 +122,7 @@ const act = {
   choose: (event: Event) => addMedia(takeFiles(event.target as HTMLInputElement)),
   film() {
     if (chosen() >= MOST_MEDIA) toast('Remove one item before recording a video.')
-    else if (filmsInPage()) void camera.start()
+    else if (filmsInPage()) void camera.start().then(showFilming)
     else byId('post-record')?.click()
   },
   filmed(event: Event) {
@@ -142,6 +147,7 @@ const act = {
 async function during(name: typeof task, work: () => Promise<void>): Promise<void> {
   if (task) return
   task = name
+  problem = ''
   paint()
   try {
     await work()
@@ -191,7 +197,6 @@ async function publish(): Promise<void> {
   }
 
   const author = uid()
-  problem = ''
   // The chime at the end may sound only if it is allowed while the member taps.
   window.TavroSocial?.unlockSound()
   await during('uploading', async () => {
