@@ -21,6 +21,8 @@ interface Part<Rows> {
 }
 
 const EVERY = 15 * SECOND
+/** How often the page looks whether it is time to ask: every own follow moves that time. */
+const LOOK = 2 * SECOND
 
 let owner = uid()
 /** The mark of each part as last read: what the backend need not send again. */
@@ -79,7 +81,7 @@ const refreshPosts = () => (postsShow() ? refresh() : undefined)
 
 /** Asks again and again while posts are on show, and at once when the member comes back to them. */
 export function followNews(): void {
-  poll(refreshPosts, EVERY)
+  poll(refreshPosts, LOOK)
   afterDrawing.push(refreshPosts, askForNewcomers)
   void refresh(true)
 }
