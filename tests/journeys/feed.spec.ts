@@ -120,6 +120,7 @@ test('a comment of which only the confirmation got lost counts as posted', async
 })
 
 test('a follow is asked for, approved and ended', async ({ town, memberPage }) => {
+  test.slow()
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   await publish(town, ada, { title: 'Drums at dusk' })
   const page = await memberPage(bola)
@@ -139,8 +140,8 @@ test('a follow is asked for, approved and ended', async ({ town, memberPage }) =
   await other.getByRole('button', { name: 'Approve' }).click()
   await expect(other.getByText(`${bola.name} follows you`)).toBeVisible()
 
-  await page.evaluate(() => window.TavroSocial!.refresh(true))
-  await expect(follow).toHaveText('Following ✓')
+  // The open page asks by itself, every fifteen seconds.
+  await expect(follow).toHaveText('Following ✓', { timeout: 19_000 })
   await follow.click()
   await expect(follow).toHaveText('Follow')
 })
