@@ -65,16 +65,18 @@ export async function start(): Promise<void> {
   if (state.session && state.preferBusinessSignup) parts.openRegister?.()
   followAddress(arrival)
   // A link pasted into the open page leads on too, and the browser's Back from there leads home.
-  addEventListener('hashchange', () => {
-    if (!location.hash) openHome()
-    else if (openAddress(location.hash)) {
+  window.addEventListener('hashchange', ({ newURL }) => {
+    // A drawing in between may have written the old place's address over it.
+    const address = new URL(newURL).hash
+    if (!address) openHome()
+    else if (openAddress(address)) {
       Object.assign(state, { confirm: null, replyTo: null, replyDraft: '' })
       closeBrowsePanels()
       render()
       scrollTo({ top: 0 })
       if (state.view === 'session') parts.openSession?.(state.pendingSession!)
     }
-    followAddress(location.hash)
+    followAddress(address)
   })
 }
 

@@ -55,7 +55,11 @@ test('a link pasted into the open page leads on, and who will not sign in reads 
   await expect(like).toBeInViewport()
   expect(await like.boundingBox()).toEqual(before)
 
-  await page.evaluate((address) => location.assign(address), `#post-${post!.id}`)
+  // The page may draw, and write its own address, before the browser tells it of the new one.
+  await page.evaluate((address) => {
+    location.assign(address)
+    window.TavroCommunity.refreshInterface()
+  }, `#post-${post!.id}`)
   await expect(page.getByRole('heading', { name: 'Letter 1', exact: true })).toBeInViewport()
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀ to Tavro' })).toBeInViewport()
