@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startTown } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
+import { freePort } from '../platform/testing/postgres.ts'
 import { fillTown } from './big-town.ts'
 import type { Figure } from './run.ts'
 
@@ -95,13 +95,4 @@ async function rate(work: () => Promise<void>, clients: number, seconds = 5): Pr
   }
   await Promise.all(Array.from({ length: clients }, client))
   return done / seconds
-}
-
-async function freePort(): Promise<number> {
-  const probe = createServer().listen(0, '127.0.0.1')
-  await once(probe, 'listening')
-  const { port } = probe.address() as { port: number }
-  probe.close()
-  await once(probe, 'close')
-  return port
 }

@@ -56,5 +56,3 @@ async function safetyAction(action: string, button: HTMLElement): Promise<void> 
 }
 
 Object.assign(parts, { loadReview, renderReview, reviewCount, reportBox, safetyAction })
-// The moderator may have been recognised before this code had come.
-if (state.isOwner) void loadReview()

@@ -97,10 +97,11 @@ async function installAction(action: string): Promise<void> {
     return void setTimeout(findFocus)
   }
   if (!offer) return showHelp()
-  const { prompt, userChoice } = { prompt: offer.prompt.bind(offer), userChoice: offer.userChoice }
+  const used = offer
   offer = null
-  const choice = await prompt()
-    .then(() => userChoice)
+  const choice = await used
+    .prompt()
+    .then(() => used.userChoice)
     .catch(() => null)
   renderInstall()
   if (choice?.outcome === 'accepted') toast('Installing…')
