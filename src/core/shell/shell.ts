@@ -50,7 +50,10 @@ addEventListener('vite:preloadError', (event) => {
 
 // ---- The connection
 
-addEventListener('offline', () => toast("You're offline. Posts and chat will come back when you reconnect."))
+const tellOffline = () => toast("You're offline. Posts and chat will come back when you reconnect.")
+addEventListener('offline', tellOffline)
+// The line may have gone while this code was still on its way.
+if (!navigator.onLine) tellOffline()
 addEventListener('online', () => {
   toast('Back online')
   if (state.sb) void Promise.all([loadMe(), loadAll()]).then(render)
