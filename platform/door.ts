@@ -3,19 +3,21 @@ import { cors } from 'hono/cors'
 import { authService } from './auth/service.ts'
 import { functionService } from './functions/functions.ts'
 import type { Ground } from './ground.ts'
+import { jobService } from './jobs.ts'
 import type { Outbox } from './outbox.ts'
 import { restService } from './rest/service.ts'
 import { storageService } from './storage/service.ts'
 
 /** The one address behind which all services stand. Pages of any address may ask; what they get, their token decides. */
-export function backendDoor(ground: Ground, outbox: Outbox, secrets?: Record<string, string>) {
+export function backendDoor(ground: Ground, outbox: Outbox) {
   const door = new Hono()
 
   // Server functions answer questions of other origins themselves, as they must on the hosted service.
-  door.route('/functions/v1', functionService(ground, secrets))
+  door.route('/functions/v1', functionService(ground))
 
-  // Before the others open to every origin: a page from elsewhere must not read the codes.
+  // Before the others open to every origin: a page from elsewhere must neither read the codes nor run a job.
   door.route('/', outbox.service)
+  door.route('/', jobService(ground.database))
 
   door.use(
     cors({

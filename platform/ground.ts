@@ -48,6 +48,8 @@ export interface Settings {
   jwtSecret: string
   anonKey: string
   serviceKey: string
+  /** What server functions alone may read. */
+  secrets: Record<string, string | undefined>
   /** Schemas whose tables and functions the page may name; the first is the default. */
   schemas: string[]
   visitorRole: string

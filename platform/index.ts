@@ -1,18 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
-import { afterCommits } from './commits.ts'
 import { readConfig } from './config.ts'
 import { keepTemplate, readTemplate, templateFor } from './database/template.ts'
 import { openDatabase } from './database.ts'
 import { storeDemoFiles } from './demo.ts'
 import { backendDoor } from './door.ts'
+import { secretsOf } from './functions/secrets.ts'
 import type { Ground, Settings } from './ground.ts'
 import { runJob, sendRequests } from './jobs.ts'
+import { kept } from './kept.ts'
 import { applyMigrations } from './migrations.ts'
 import { type Mail, openOutbox } from './outbox.ts'
 import { setUpProject } from './project.ts'
@@ -88,14 +87,16 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     })
     closing.unshift(() => database.close())
 
-    const jwtSecret = options.jwtSecret ?? (await keptSecret(dataDir))
+    // Members stay signed in when the town starts again.
+    const jwtSecret =
+      options.jwtSecret ?? (await kept(dataDir, 'token-secret', () => randomBytes(32).toString('base64url')))
     const visitorRole = options.visitorRole ?? 'anon'
+    const place = { backendUrl: backend.url, project, dataDir }
     const settings: Settings = {
-      backendUrl: backend.url,
+      ...place,
       siteUrl: site.url,
-      project,
-      dataDir,
       jwtSecret,
+      secrets: await secretsOf(place, options.secrets),
       ...(await projectKeys(jwtSecret, visitorRole)),
       schemas: options.schemas ?? ['public'],
       visitorRole,
@@ -116,17 +117,18 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     const outbox = openOutbox(ground)
     const feed = changeFeed(ground)
     closing.push(feed.close)
-    closing.push(afterCommits(database, () => sendRequests(database)))
+    closing.push(sendRequests(database))
     backend.server.on('upgrade', feed.accept)
-    backend.answer(getRequestListener(backendDoor(ground, outbox, options.secrets).fetch))
+    backend.answer(getRequestListener(backendDoor(ground, outbox).fetch))
 
     const keys = { backendUrl: backend.url, anonKey: settings.anonKey }
+    const known = { ...keys, pushKey: settings.secrets.VAPID_PUBLIC_KEY }
     if (options.site === 'sources') {
-      const living = await livingSite(site.server, keys)
+      const living = await livingSite(site.server, known)
       closing.push(living.close)
       site.answer(living.listener)
     } else if (options.site) {
-      site.answer(builtSite(options.site, keys))
+      site.answer(builtSite(options.site, known))
     }
 
     return {
@@ -171,15 +173,4 @@ async function openPort(port: number, variable: string) {
     answer,
     close,
   }
-}
-
-/** Kept with the data, so that members stay signed in when the town starts again. */
-async function keptSecret(dataDir: string): Promise<string> {
-  const fresh = randomBytes(32).toString('base64url')
-  if (dataDir === 'memory') return fresh
-  const file = join(dataDir, 'token-secret')
-  if (existsSync(file)) return (await readFile(file, 'utf8')).trim()
-  await mkdir(dataDir, { recursive: true })
-  await writeFile(file, fresh, { mode: 0o600 })
-  return fresh
 }

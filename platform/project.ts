@@ -13,6 +13,10 @@ export async function setUpProject({ database, settings }: Ground): Promise<void
     project_url: settings.backendUrl,
     service_key: settings.serviceKey,
     site_url: `${settings.siteUrl}/`,
+    // The outbox takes letters for it. A project that has no sender yet must not promise any.
+    ...(existsSync(join(settings.project, 'functions/tavro-mail')) && {
+      resend_api_key: settings.serviceKey,
+    }),
   }
   const script = join(settings.project, 'hosted.sql')
   await database.asService(async (query) => {

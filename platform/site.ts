@@ -10,6 +10,8 @@ import { brotliCompress, constants, gzip } from 'node:zlib'
 export interface Backend {
   backendUrl: string
   anonKey: string
+  /** Public half of the key pair for web pushes. */
+  pushKey?: string
 }
 
 const root = resolve(import.meta.dirname, '..')
@@ -188,10 +190,10 @@ async function pack(path: string) {
 }
 
 /** The site's own settings, as a hosted page gets them, with this town's backend in their place. */
-function sendConfig(response: ServerResponse, { backendUrl, anonKey }: Backend) {
+function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: Backend) {
   const file = join(root, 'site/public/config.js')
   const settings = existsSync(file) ? readFileSync(file, 'utf8') : ''
-  const here = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey })
+  const here = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey, vapidPublicKey: pushKey })
   response.writeHead(200, { 'content-type': types['.js'], 'cache-control': 'no-store' })
   response.end(`${settings}\nwindow.FORUM_CONFIG = Object.assign(window.FORUM_CONFIG || {}, ${here})\n`)
 }

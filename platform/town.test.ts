@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -149,10 +151,29 @@ describe('server functions', () => {
   })
 })
 
-test('a timed job runs as if it were the given time', async () => {
+test('the database starts a function, which works with all rights and sends an e-mail', async () => {
+  await town.sql(`insert into notes values (1, '${ada}', 'The road is open', 'waiting')`)
+  await vi.waitFor(async () => expect((await town.outbox())[0]?.text).toBe('The road is open'), 5000)
+  expect(await town.sql('select draft from notes')).toEqual([{ draft: 'sent' }])
+  expect((await pageOf(await tokenOf(ada)).functions.invoke('sender')).error.context.status).toBe(403)
+})
+
+test('a timed job runs as if it were the given time, also from the shell', async () => {
   await town.runJob('note-time', new Date('2027-03-01T00:00:00Z'))
   expect(await town.sql('select at from ran')).toEqual([{ at: new Date('2027-03-01T00:00:00Z') }])
   await expect(town.runJob('nothing')).rejects.toThrow('There are: note-time.')
+
+  const shell = (...words: string[]) =>
+    promisify(execFile)(process.execPath, ['scripts/run.mjs', 'job', ...words], {
+      env: { ...process.env, BACKEND_PORT: new URL(town.backendUrl).port },
+    })
+  expect((await shell()).stdout).toMatch(/^note-time +0 0 \* \* \* +select note_time/)
+  await shell('note-time', '2027-04-01T01:00+01:00')
+  expect(await town.sql('select at from ran offset 1')).toEqual([{ at: new Date('2027-04-01T00:00:00Z') }])
+  await expect(shell('nothing')).rejects.toThrow('There is no timed job "nothing"')
+
+  const fromElsewhere = { method: 'POST', headers: { 'content-type': 'text/plain' }, body: '{}' }
+  expect((await fetch(`${town.backendUrl}/jobs/note-time`, fromElsewhere)).status).toBe(415)
 })
 
 test('requests of the database leave after the commit, and only then', async () => {
