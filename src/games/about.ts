@@ -1,0 +1,11 @@
+import type { About } from '../core/feature'
+
+export default {
+  places: {
+    games: {
+      cat: 'events',
+      menu: [120, 'Games'],
+      search: ['🎮', 'Games', 'Word search, Ludo and Whot', 'games ludo whot word search play', 80],
+    },
+  },
+} satisfies About

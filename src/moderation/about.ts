@@ -1,0 +1,9 @@
+import type { About } from '../core/feature'
+
+export default {
+  places: {
+    review: { who: 'moderators', tool: [30, 'Reports & review'] },
+  },
+  taps: ['report-*', 'mod-*', 'rev-*', 'word-*', 'warn-ack', 'delete-me'],
+  adds: ['report'],
+} satisfies About
