@@ -268,12 +268,5 @@ test.each(secrets)('no refusal of %s', async (_, statement, about) => {
 })
 
 test.each(rights)('%s', async (_, statement, who) => {
-  const text = statement()
-  const needsRows = /^select|returning/.test(text)
-  const may: string[] = []
-  for (const [name, caller] of Object.entries(people)) {
-    const answer = await town.try(caller, text)
-    if (typeof answer !== 'string' && (answer.length > 0 || !needsRows)) may.push(name)
-  }
-  expect(may.join(', ')).toBe(who)
+  expect(await town.whoMay(people, statement())).toBe(who)
 })

@@ -12,22 +12,39 @@ export const signedIn = (id: string, aal: 'aal1' | 'aal2' = 'aal1'): Caller => (
 export async function openTown() {
   const town = await openServices()
   const { database } = town.ground
+
+  /** What a person may do, tried and undone: the rows, or the sentence that refuses it. */
+  async function attempt(
+    caller: Caller,
+    text: string,
+    values?: unknown[],
+  ): Promise<Record<string, unknown>[] | string> {
+    let rows: Record<string, unknown>[] = []
+    const undo = new Error('undo')
+    const tried = database.asCaller(caller, async (query) => {
+      rows = await query(text, values)
+      throw undo
+    })
+    return tried.catch((error) => (error === undo ? rows : String(error.message)))
+  }
+
   return {
     ...town,
+    try: attempt,
 
     /** One statement as this person. */
     as: <Row = Record<string, unknown>>(caller: Caller, text: string, values?: unknown[]) =>
       database.asCaller(caller, (query) => query<Row>(text, values)),
 
-    /** What a person may do, tried and undone: the rows, or the sentence that refuses it. */
-    async try(caller: Caller, text: string, values?: unknown[]): Promise<Record<string, unknown>[] | string> {
-      let rows: Record<string, unknown>[] = []
-      const undo = new Error('undo')
-      const attempt = database.asCaller(caller, async (query) => {
-        rows = await query(text, values)
-        throw undo
-      })
-      return attempt.catch((error) => (error === undo ? rows : String(error.message)))
+    /** The names of those who may do it. A refusal is an error, or no row where rows are asked for. */
+    async whoMay(people: Record<string, Caller>, text: string): Promise<string> {
+      const needsRows = /^select|returning/.test(text)
+      const may: string[] = []
+      for (const [name, caller] of Object.entries(people)) {
+        const answer = await attempt(caller, text)
+        if (typeof answer !== 'string' && (answer.length > 0 || !needsRows)) may.push(name)
+      }
+      return may.join(', ')
     },
   }
 }
