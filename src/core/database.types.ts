@@ -66,6 +66,127 @@ export type Database = {
         }
         Relationships: []
       }
+      chat_group_members: {
+        Row: {
+          group_id: string
+          id: string
+          user_id: string
+        }
+        Insert: {
+          group_id: string
+          id?: string
+          user_id?: string
+        }
+        Update: {
+          group_id?: string
+          id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'chat_group_members_group_id_fkey'; columns: ['group_id']; isOneToOne: false; referencedRelation: 'chat_groups'; referencedColumns: ['id'] },
+          { foreignKeyName: 'chat_group_members_user_id_fkey'; columns: ['user_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
+      chat_groups: {
+        Row: {
+          archived_at: string | null
+          blurb: string | null
+          colour: string
+          id: string
+          is_placeholder: boolean
+          kind: string
+          name: string
+          slug: string
+        }
+        Insert: {
+          archived_at?: string | null
+          blurb?: string | null
+          colour?: string
+          id?: string
+          is_placeholder?: boolean
+          kind?: string
+          name: string
+          slug: string
+        }
+        Update: {
+          archived_at?: string | null
+          blurb?: string | null
+          colour?: string
+          id?: string
+          is_placeholder?: boolean
+          kind?: string
+          name?: string
+          slug?: string
+        }
+        Relationships: []
+      }
+      chat_messages: {
+        Row: {
+          author_id: string
+          body: string
+          created_at: string
+          id: string
+          room: string
+        }
+        Insert: {
+          author_id?: string
+          body: string
+          created_at?: string
+          id?: string
+          room: string
+        }
+        Update: {
+          author_id?: string
+          body?: string
+          created_at?: string
+          id?: string
+          room?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'chat_messages_room_fkey'; columns: ['room']; isOneToOne: false; referencedRelation: 'chat_groups'; referencedColumns: ['slug'] },
+        ]
+      }
+      chat_mutes: {
+        Row: {
+          id: string
+          muted_by: string | null
+          until: string
+          user_id: string
+        }
+        Insert: {
+          id?: string
+          muted_by?: string | null
+          until: string
+          user_id: string
+        }
+        Update: {
+          id?: string
+          muted_by?: string | null
+          until?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
+      chat_reports: {
+        Row: {
+          id: string
+          message_id: string
+          reporter_id: string
+        }
+        Insert: {
+          id?: string
+          message_id: string
+          reporter_id?: string
+        }
+        Update: {
+          id?: string
+          message_id?: string
+          reporter_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'chat_reports_message_id_fkey'; columns: ['message_id']; isOneToOne: false; referencedRelation: 'chat_messages'; referencedColumns: ['id'] },
+        ]
+      }
       hosts: {
         Row: {
           user_id: string
@@ -415,6 +536,10 @@ export type Database = {
       badge_holders: {
         Args: Record<PropertyKey, never>
         Returns: string[]
+      }
+      chat_group_cards: {
+        Args: Record<PropertyKey, never>
+        Returns: { id: string; slug: string; name: string; kind: string; colour: string; blurb: string; is_placeholder: boolean; archived: boolean; member_count: number; joined: boolean; last_body: string; last_author: string; last_at: string }[]
       }
       tav_edit_update: {
         Args: {
