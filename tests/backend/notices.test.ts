@@ -1,0 +1,171 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openTown, signedIn, type Town, visitor } from './town.ts'
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown()
+  await town.sql(
+    `insert into vault.secrets (name, secret) values ('resend_api_key', 'a key') on conflict do nothing`,
+  )
+})
+afterAll(() => town.close())
+
+const p256dh = 'B'.padEnd(87, 'x')
+const auth = 'a'.repeat(22)
+let count = 0
+
+/** Switches web pushes on, as the page does. */
+async function device(member: string, endpoint = `https://push.services.test/${++count}`) {
+  const [row] = await town.as<{ id: string }>(
+    signedIn(member),
+    'select push_save($1, $2, $3, $4, true, true) as id',
+    [endpoint, p256dh, auth, 'A browser'],
+  )
+  return { id: row!.id, endpoint }
+}
+const waitingPushes = (member: string) =>
+  town.sql<{ payload: Record<string, string> }>(
+    `select payload from app.push_outbox join push_subscriptions on push_subscriptions.id = device
+     where user_id = $1 order by payload ->> 'title'`,
+    [member],
+  )
+
+describe('a device for notifications', () => {
+  test.each([
+    ['https://push.services.test/send/abc', true],
+    ['https://push.services.test:443/send?x=1', true],
+    ['http://127.0.0.1:4000/push', true],
+    ['http://push.services.test/send', false],
+    ['https://push.services.test:8443/send', false],
+    ['https://127.0.0.1/send', false],
+    ['https://2130706433/send', false],
+    ['https://[::1]/send', false],
+    ['https://localhost/send', false],
+    ['https://router.lan/send', false],
+    ['https://metadata.google.internal/token', false],
+    ['https://someone@push.services.test/send', false],
+    ['https://push.services.test /send', false],
+    ['http://127.0.0.1:4000@push.services.test/', false],
+    ['file:///etc/passwd', false],
+  ])('at %s is taken: %s', async (endpoint, taken) => {
+    const { id } = await town.member()
+    const answer = await town.try(signedIn(id), 'select push_save($1, $2, $3, null, true, true)', [
+      endpoint,
+      p256dh,
+      auth,
+    ])
+    expect(Array.isArray(answer)).toBe(taken)
+  })
+
+  test('passes to the member who switched notifications on last, with nothing left of the choices before', async () => {
+    const [ada, bola] = [await town.member(), await town.member()]
+    const { id, endpoint } = await device(ada.id)
+    const chosen = `update push_subscriptions set want_groups = false where endpoint = $1 returning id`
+    expect(await town.as(signedIn(ada.id), chosen, [endpoint])).toEqual([{ id }])
+    expect((await device(ada.id, endpoint)).id).toBe(id)
+    const row = 'select want_groups from push_subscriptions where endpoint = $1'
+    expect(await town.as(signedIn(ada.id), row, [endpoint])).toEqual([{ want_groups: false }])
+
+    await device(bola.id, endpoint)
+    expect(await town.as(signedIn(bola.id), row, [endpoint])).toEqual([{ want_groups: true }])
+    expect(await town.as(signedIn(ada.id), row, [endpoint])).toEqual([])
+  })
+
+  test('hears what it chose, the newest of each tag', async () => {
+    const { id } = await town.member()
+    const { endpoint } = await device(id)
+    await town.as(signedIn(id), 'update push_subscriptions set want_daily = false where endpoint = $1', [
+      endpoint,
+    ])
+    const push = (choice: string, title: string, tag?: string) =>
+      town.sql('select app.queue_push($1, $2, $3)', [id, choice, { title, tag }])
+    await push('want_daily', 'Not chosen')
+    await push('want_activity', 'An answer', 'reply')
+    await push('want_chat', 'The first', 'chat')
+    await push('want_chat', 'The second', 'chat')
+    expect((await waitingPushes(id)).map(({ payload }) => payload.title)).toEqual(['An answer', 'The second'])
+    await expect(push('want_chats', 'Misspelt')).rejects.toThrow('Nobody can choose "want_chats"')
+  })
+})
+
+test('chat notices of one thread do not pile up, and lead to it from the phone too', async () => {
+  const { id } = await town.member()
+  await device(id)
+  const thread = '30000000-0000-4000-8000-000000000001'
+  const tell = (kind: string, title: string) =>
+    town.sql('select app.notify_chat(array[$1::uuid], $2, $3, $4, $5)', [id, kind, title, 'direct', thread])
+  const inbox = () =>
+    town.as(
+      signedIn(id),
+      'select title, read_at is null as unread from tav_chat_notifications order by created_at',
+    )
+  await tell('request', 'Bola O. wants to chat with you')
+  await tell('message', 'New message from Bola O.')
+  await tell('message', 'New message from Bola O.')
+  expect(await inbox()).toHaveLength(2)
+
+  await town.as(signedIn(id), 'update tav_chat_notifications set read_at = now()')
+  await tell('message', 'New message from Bola O.')
+  expect((await inbox()).map(({ unread }) => unread)).toEqual([false, false, true])
+  expect((await waitingPushes(id)).map(({ payload }) => payload)).toEqual([
+    { title: 'New message from Bola O.', tag: `direct-${thread}`, url: `/#tav-chat-direct-${thread}` },
+  ])
+})
+
+describe('e-mails', () => {
+  const mailsTo = (address: string) =>
+    town.sql<{ subject: string; body: string }>(
+      'select subject, body from app.mail_outbox where recipient = $1',
+      [address],
+    )
+
+  test('stop at the link that each of them carries, without a sign-in, until the member chooses them again', async () => {
+    const { id, email } = await town.member()
+    const mail = (kind: string) =>
+      town.sql('select app.mail_member($1, $2, $3, $4)', [id, kind, `About ${kind}`, 'Hello'])
+    const choice = async () => {
+      const [row] = await town.as<{ prefs: object }>(signedIn(id), 'select tav_email_prefs_get() as prefs')
+      return row!.prefs
+    }
+    const stop = async (link: string) => {
+      const query = new URL(link).searchParams
+      const values = [query.get('email-off'), query.get('what')]
+      const [row] = await town.as<{ answer: string }>(
+        visitor,
+        'select tav_email_unsubscribe($1, $2) as answer',
+        values,
+      )
+      return row!.answer
+    }
+    const subjects = async () => (await mailsTo(email)).map(({ subject }) => subject)
+
+    await mail('comments')
+    await mail('live')
+    await mail('games')
+    expect(await subjects()).toEqual(['About comments', 'About games'])
+    const links = (await mailsTo(email)).map(({ body }) => body.match(/http\S+$/)![0])
+    expect(links[0]).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/\?email-off=[0-9a-f-]{36}&what=comments$/)
+
+    expect([await stop(links[0]!), await stop(links[0]!)]).toEqual(['ok', 'ok'])
+    expect(await choice()).toEqual({ comments: false, live: false })
+    await mail('comments')
+    await mail('games')
+    expect(await subjects()).toEqual(['About comments', 'About games', 'About games'])
+
+    expect(await stop(links[1]!)).toBe('ok')
+    await mail('games')
+    await town.as(signedIn(id), 'select tav_email_prefs_set(true, true)')
+    expect(await choice()).toEqual({ comments: true, live: false })
+    await mail('comments')
+    expect(await subjects()).toEqual(['About comments', 'About games', 'About games', 'About comments'])
+  })
+
+  test.each([
+    ['an unknown code', '99999999-9999-4999-8999-999999999999', 'all'],
+    ['no code', 'x', 'all'],
+    ['nothing that could be stopped', '99999999-9999-4999-8999-999999999999', 'posts'],
+  ])('do not stop by %s', async (_, token, what) => {
+    const answer = await town.as(visitor, 'select tav_email_unsubscribe($1, $2) as answer', [token, what])
+    expect(answer).toEqual([{ answer: 'unknown' }])
+  })
+})
