@@ -221,6 +221,33 @@ export type Database = {
           { foreignKeyName: 'likes_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      member_notices: {
+        Row: {
+          body: string
+          created_at: string
+          id: string
+          read_at: string | null
+          title: string
+          user_id: string
+        }
+        Insert: {
+          body?: string
+          created_at?: string
+          id?: string
+          read_at?: string | null
+          title: string
+          user_id: string
+        }
+        Update: {
+          body?: string
+          created_at?: string
+          id?: string
+          read_at?: string | null
+          title?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
       members: {
         Row: {
           account_type: string
@@ -320,6 +347,53 @@ export type Database = {
         }
         Relationships: []
       }
+      push_subscriptions: {
+        Row: {
+          auth: string
+          created_at: string
+          endpoint: string
+          id: string
+          p256dh: string
+          ua: string
+          user_id: string
+          want_activity: boolean
+          want_chat: boolean
+          want_daily: boolean
+          want_groups: boolean
+          want_hands: boolean
+        }
+        Insert: {
+          auth: string
+          created_at?: string
+          endpoint: string
+          id?: string
+          p256dh: string
+          ua?: string
+          user_id: string
+          want_activity?: boolean
+          want_chat: boolean
+          want_daily: boolean
+          want_groups?: boolean
+          want_hands?: boolean
+        }
+        Update: {
+          auth?: string
+          created_at?: string
+          endpoint?: string
+          id?: string
+          p256dh?: string
+          ua?: string
+          user_id?: string
+          want_activity?: boolean
+          want_chat?: boolean
+          want_daily?: boolean
+          want_groups?: boolean
+          want_hands?: boolean
+        }
+        Relationships: [
+          { foreignKeyName: 'push_subscriptions_user_id_fkey'; columns: ['user_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
       replies: {
         Row: {
           author_id: string
@@ -409,6 +483,173 @@ export type Database = {
           user_id?: string
         }
         Relationships: []
+      }
+      tav_activity_notifications: {
+        Row: {
+          created_at: string
+          id: string
+          kind: string
+          live_id: string | null
+          read_at: string | null
+          recipient_id: string
+          reply_id: string | null
+          thread_id: string | null
+          title: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          kind: string
+          live_id?: string | null
+          read_at?: string | null
+          recipient_id: string
+          reply_id?: string | null
+          thread_id?: string | null
+          title: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          kind?: string
+          live_id?: string | null
+          read_at?: string | null
+          recipient_id?: string
+          reply_id?: string | null
+          thread_id?: string | null
+          title?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_activity_notifications_reply_id_fkey'; columns: ['reply_id']; isOneToOne: false; referencedRelation: 'replies'; referencedColumns: ['id'] },
+          { foreignKeyName: 'tav_activity_notifications_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
+      }
+      tav_chat_notifications: {
+        Row: {
+          created_at: string
+          id: string
+          kind: string
+          read_at: string | null
+          recipient_id: string
+          scope: string
+          thread_id: string
+          title: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          kind: string
+          read_at?: string | null
+          recipient_id: string
+          scope: string
+          thread_id: string
+          title: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          kind?: string
+          read_at?: string | null
+          recipient_id?: string
+          scope?: string
+          thread_id?: string
+          title?: string
+        }
+        Relationships: []
+      }
+      tav_creator_review_notifications: {
+        Row: {
+          created_at: string
+          id: string
+          read_at: string | null
+          recipient_id: string
+          title: string
+          video_id: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          read_at?: string | null
+          recipient_id: string
+          title: string
+          video_id: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          read_at?: string | null
+          recipient_id?: string
+          title?: string
+          video_id?: string
+        }
+        Relationships: []
+      }
+      tav_dj_shows: {
+        Row: {
+          created_at: string
+          description: string
+          host_id: string
+          id: string
+          last_seen: string | null
+          status: string
+          title: string
+        }
+        Insert: {
+          created_at?: string
+          description?: string
+          host_id: string
+          id?: string
+          last_seen?: string | null
+          status?: string
+          title: string
+        }
+        Update: {
+          created_at?: string
+          description?: string
+          host_id?: string
+          id?: string
+          last_seen?: string | null
+          status?: string
+          title?: string
+        }
+        Relationships: []
+      }
+      tav_live_requests: {
+        Row: {
+          created_at: string
+          id: string
+          reason: string
+          request_id: string
+          review_note: string
+          status: string
+          updated_at: string
+          used_at: string | null
+          user_id: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          reason: string
+          request_id?: string
+          review_note?: string
+          status?: string
+          updated_at?: string
+          used_at?: string | null
+          user_id: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          reason?: string
+          request_id?: string
+          review_note?: string
+          status?: string
+          updated_at?: string
+          used_at?: string | null
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_live_requests_user_id_fkey'; columns: ['user_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
       }
       tav_member_follows: {
         Row: {
@@ -541,12 +782,41 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: { id: string; slug: string; name: string; kind: string; colour: string; blurb: string; is_placeholder: boolean; archived: boolean; member_count: number; joined: boolean; last_body: string; last_author: string; last_at: string }[]
       }
+      push_save: {
+        Args: {
+          p_auth: string | null
+          p_chat: boolean | null
+          p_daily: boolean | null
+          p_endpoint: string | null
+          p_p256dh: string | null
+          p_ua: string | null
+        }
+        Returns: string
+      }
       tav_edit_update: {
         Args: {
           p_body: string | null
           p_post: string | null
         }
         Returns: undefined
+      }
+      tav_email_prefs_get: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_email_prefs_set: {
+        Args: {
+          p_comments: boolean | null
+          p_live: boolean | null
+        }
+        Returns: undefined
+      }
+      tav_email_unsubscribe: {
+        Args: {
+          p_token: string | null
+          p_what: string | null
+        }
+        Returns: string
       }
       tav_feed_news: {
         Args: {
