@@ -65,6 +65,8 @@ interface Entry {
   event: string
   schema: string
   table?: string
+  /** `column=eq.value` */
+  filter?: string
 }
 
 interface Channel {
@@ -175,11 +177,17 @@ function readFrame(text: string): Frame | undefined {
   }
 }
 
-function entriesFor({ entries }: Channel, { schema, table, type }: Change) {
+function entriesFor({ entries }: Channel, { schema, table, type, record }: Change) {
   return entries
+    .filter(({ filter }) => !filter || !record || isEqual(record, filter))
     .filter((entry) => entry.schema === schema && ['*', table].includes(entry.table ?? '*'))
     .filter((entry) => ['*', type].includes(entry.event))
     .map(({ id }) => id)
+}
+
+function isEqual(record: Record<string, unknown>, filter: string): boolean {
+  const [, column = '', value] = /^(\w+)=eq\.(.*)$/s.exec(filter) ?? []
+  return String(record[column]) === value
 }
 
 const shortName = (topic: string) => topic.replace(/^realtime:/, '')

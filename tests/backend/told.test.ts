@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { state } from '../../src/core/state.ts'
+import { whenTold } from '../../src/core/told.ts'
+import { type DatabaseTown, openTown } from '../support/database.ts'
+
+// A page as far as this needs one.
+const page = Object.assign(new EventTarget(), { hidden: false })
+const site = new EventTarget()
+vi.stubGlobal('document', page)
+vi.stubGlobal('addEventListener', site.addEventListener.bind(site))
+vi.stubGlobal('navigator', { onLine: true })
+
+let town: DatabaseTown
+let ada: string
+let other: string
+beforeAll(async () => {
+  town = await openTown()
+  const member = await town.member()
+  ada = member.id
+  other = (await town.member()).id
+  state.sb = (await town.as(member)) as unknown as typeof state.sb
+  state.session = { user: { id: ada } } as typeof state.session
+})
+afterAll(async () => {
+  await state.sb?.removeAllChannels()
+  await town.close()
+})
+beforeEach(() => asked.splice(0))
+
+const asked: string[] = []
+const asks = (name: string) => () => void asked.push(name)
+const tell = (topic: string, ...members: string[]) => town.sql('select app.tell($1, $2)', [members, topic])
+const pause = (time: number) => new Promise((done) => setTimeout(done, time))
+
+test('a page asks at first, then only what was told to its member, once for many tellings', async () => {
+  whenTold('chat', asks('chat'), 60_000)
+  whenTold('call', asks('call'), 60_000, { inBackground: true })
+  await vi.waitFor(() => expect(asked.sort()).toEqual(['call', 'chat']))
+  await vi.waitFor(() => expect(state.sb!.getChannels()[0]?.state).toBe('joined'))
+  await pause(200)
+
+  asked.splice(0)
+  await tell('chat', other)
+  await tell('inbox', ada)
+  await Promise.all([tell('chat', ada, other), tell('chat', ada), tell('chat', ada, ada)])
+  await vi.waitFor(() => expect(asked).toEqual(['chat']))
+  await pause(300)
+  expect(asked).toEqual(['chat'])
+})
+
+test('in the background a page asks only what cannot wait, and the rest when it is seen again', async () => {
+  page.hidden = true
+  await town.sql(`select app.tell(array[$1::uuid], 'chat'), app.tell(array[$1::uuid], 'call')`, [ada])
+  await vi.waitFor(() => expect(asked).toEqual(['call']))
+  page.hidden = false
+  page.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(asked).toEqual(['call', 'chat']))
+})
+
+test('without the change feed a page hears as soon as its most urgent topic wants', async () => {
+  const end = whenTold('groups', asks('groups'), 100)
+  await vi.waitFor(() => expect(asked).toEqual(['groups']))
+  await state.sb!.realtime.disconnect()
+  await pause(300)
+  await tell('chat', ada)
+  await vi.waitFor(() => expect(asked).toEqual(['groups', 'chat']))
+  end()
+})
+
+test('nobody reads what is told to another member', async () => {
+  const own = await state.sb!.from('tav_told').select('member_id')
+  const visitors = await town.visitor.from('tav_told').select('member_id')
+  expect([own.data, visitors.error?.code]).toEqual([[{ member_id: ada }], '42501'])
+})
