@@ -701,6 +701,24 @@ export type Database = {
           { foreignKeyName: 'tav_post_reposts_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      tav_told: {
+        Row: {
+          id: string
+          member_id: string
+          topics: Json
+        }
+        Insert: {
+          id?: string
+          member_id: string
+          topics?: Json
+        }
+        Update: {
+          id?: string
+          member_id?: string
+          topics?: Json
+        }
+        Relationships: []
+      }
       threads: {
         Row: {
           author_id: string
