@@ -1,4 +1,5 @@
 import type { Caller } from '../../platform/ground.ts'
+import type { TownOptions } from '../../platform/index.ts'
 import { openTown as openServices } from '../support/database.ts'
 
 /** Somebody in front of the page: a visitor, or a member with or without the second step of the sign-in. */
@@ -9,8 +10,8 @@ export const signedIn = (id: string, aal: 'aal1' | 'aal2' = 'aal1'): Caller => (
 })
 
 /** A town whose database can be spoken to in SQL as anybody, to test rights that the page never asks for. */
-export async function openTown() {
-  const town = await openServices()
+export async function openTown(options?: TownOptions) {
+  const town = await openServices(options)
   const { database } = town.ground
 
   /** What a person may do, tried and undone: the rows, or the sentence that refuses it. */

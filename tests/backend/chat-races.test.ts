@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
+import { openTown, signedIn, type Town } from './town.ts'
+
+// The embedded database has one connection: nothing happens there at the same time.
+let server: PostgresServer
+let town: Town
+beforeAll(async () => {
+  server = await startPostgres()
+  town = await openTown({ databaseUrl: server.url })
+}, 60_000)
+afterAll(async () => {
+  await town?.close()
+  await server?.stop()
+})
+
+const ask = async <Answer>(id: string, call: string, ...values: unknown[]) =>
+  (await town.as<{ answer: Answer }>(signedIn(id), `select ${call} as answer`, values))[0]!.answer
+
+test('two members who ask each other at once get one chat', async () => {
+  for (let round = 0; round < 5; round++) {
+    const [ada, bola] = [(await town.member()).id, (await town.member()).id]
+    const request = (from: string, to: string) =>
+      ask<string>(from, `tav_chat_direct_action('request', $1)`, to)
+    const [one, other] = await Promise.all([request(ada, bola), request(bola, ada)])
+    expect(one).toBe(other)
+    const places = await town.sql('select status from app.chat_places where chat_id = $1 order by status', [
+      one,
+    ])
+    expect(places).toEqual([{ status: 'invited' }, { status: 'joined' }])
+  }
+})
+
+test('two invitations at once do not pass fifty people, and one message sent twice at once is there once', async () => {
+  const creator = (await town.member()).id
+  const people = await Promise.all(Array.from({ length: 52 }, async () => (await town.member()).id))
+  const { id } = await ask<{ id: string }>(creator, `member_group_action('create', null, $1)`, {
+    name: 'Everybody',
+    colour: 'gold',
+    members: people.slice(0, 48),
+  })
+  const invitations = people
+    .slice(48)
+    .map((one) => ask(creator, `member_group_action('invite', $1, $2)`, id, { members: [one] }))
+  const outcomes = await Promise.allSettled(invitations)
+  expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+
+  const message = crypto.randomUUID()
+  const send = () => ask(creator, `tav_chat_send('group', $1, 'Welcome', p_id => $2)`, id, message)
+  expect(await Promise.all([send(), send(), send()])).toEqual([message, message, message])
+  expect(await town.sql('select body from app.messages where chat_id = $1', [id])).toEqual([
+    { body: 'Welcome' },
+  ])
+})
