@@ -800,6 +800,33 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: { id: string; slug: string; name: string; kind: string; colour: string; blurb: string; is_placeholder: boolean; archived: boolean; member_count: number; joined: boolean; last_body: string; last_author: string; last_at: string }[]
       }
+      member_group_action: {
+        Args: {
+          p_action: string | null
+          p_data?: Json | null
+          p_group?: string | null
+          p_id?: string | null
+        }
+        Returns: Json
+      }
+      member_group_candidates: {
+        Args: {
+          p_search?: string | null
+        }
+        Returns: Json
+      }
+      member_group_list: {
+        Args: {
+          p_room?: string | null
+        }
+        Returns: Json
+      }
+      member_group_snapshot: {
+        Args: {
+          p_group: string | null
+        }
+        Returns: Json
+      }
       push_save: {
         Args: {
           p_auth: string | null
@@ -810,6 +837,86 @@ export type Database = {
           p_ua: string | null
         }
         Returns: string
+      }
+      tav_chat_contacts: {
+        Args: {
+          q?: string | null
+        }
+        Returns: Json
+      }
+      tav_chat_direct_action: {
+        Args: {
+          action: string | null
+          peer?: string | null
+          thread?: string | null
+        }
+        Returns: string
+      }
+      tav_chat_list: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_chat_message_action: {
+        Args: {
+          a: string | null
+          m: string | null
+          v?: string | null
+        }
+        Returns: undefined
+      }
+      tav_chat_moderation: {
+        Args: {
+          s: string | null
+          t: string | null
+        }
+        Returns: Json
+      }
+      tav_chat_preference: {
+        Args: {
+          a: boolean | null
+          m: boolean | null
+          s: string | null
+          t: string | null
+        }
+        Returns: undefined
+      }
+      tav_chat_seen: {
+        Args: {
+          s: string | null
+          t: string | null
+          typing?: boolean | null
+        }
+        Returns: undefined
+      }
+      tav_chat_send: {
+        Args: {
+          b?: string | null
+          f?: string | null
+          p_id?: string | null
+          r?: string | null
+          s: string | null
+          t: string | null
+        }
+        Returns: string
+      }
+      tav_chat_snapshot: {
+        Args: {
+          p_since?: string | null
+          s: string | null
+          t: string | null
+        }
+        Returns: Json
+      }
+      tav_chat_upload: {
+        Args: {
+          m: string | null
+          n: string | null
+          p_id?: string | null
+          s: string | null
+          t: string | null
+          z: number | null
+        }
+        Returns: Json
       }
       tav_edit_update: {
         Args: {
