@@ -6,7 +6,7 @@
 create table public.chat_groups (
   id             uuid primary key default gen_random_uuid(),
   -- The room in a link: `#chat-area-soriba`. Made from the name, and lasting like it.
-  slug           text not null unique check (slug ~ '^[a-z0-9-]{3,40}$'),
+  slug           text not null default '' unique check (slug ~ '^[a-z0-9-]{3,40}$'),
   name           text not null check (char_length(name) between 2 and 60),
   kind           text not null default 'legend' check (kind in ('channel', 'legend')),
   colour         text not null default 'navy' check (colour in (
