@@ -106,7 +106,7 @@ export type Database = {
           is_placeholder?: boolean
           kind?: string
           name: string
-          slug: string
+          slug?: string
         }
         Update: {
           archived_at?: string | null
