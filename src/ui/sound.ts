@@ -23,6 +23,8 @@ export interface Note {
   /** Hertz at the start, and at the end when the note glides. */
   from: number
   to?: number
+  /** Seconds until it has reached its end; the whole note unless set. */
+  glide?: number
   peak: number
   /** Seconds until the peak; 0 for a click that starts at its loudest. */
   rise?: number
@@ -33,13 +35,13 @@ export interface Note {
 export function playNote(note: Note, out?: AudioNode): OscillatorNode | null {
   const sound = runningSound()
   if (!sound) return null
-  const { at = 0, length, from, to, peak, rise = 0.02, wave = 'triangle' } = note
+  const { at = 0, length, from, to, glide = length, peak, rise = 0.02, wave = 'triangle' } = note
   const start = sound.currentTime + at
   const end = start + length
   const voice = new OscillatorNode(sound, { type: wave, frequency: from })
   const volume = new GainNode(sound, { gain: 0 })
   voice.frequency.setValueAtTime(from, start)
-  if (to) voice.frequency.exponentialRampToValueAtTime(to, end)
+  if (to) voice.frequency.exponentialRampToValueAtTime(to, start + glide)
   volume.gain.setValueAtTime(rise ? 0.0001 : peak, start)
   if (rise) volume.gain.exponentialRampToValueAtTime(peak, start + rise)
   volume.gain.exponentialRampToValueAtTime(0.0001, end)
