@@ -31,11 +31,15 @@ revoke all on function app.call_server from public, anon, authenticated;
 create or replace function app.start_sender() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.call_server(tg_argv[0]);
+  if exists (select from arrived) then
+    perform app.call_server(tg_argv[0]);
+  end if;
   return null;
 end $$;
-create or replace trigger start_sender after insert on app.mail_outbox
+create or replace trigger start_sender after insert on app.mail_outbox referencing new table as arrived
   for each statement execute function app.start_sender('tavro-mail');
+create or replace trigger start_sender after insert on app.push_outbox referencing new table as arrived
+  for each statement execute function app.start_sender('tavro-push');
 
 -- What could not be sent then is tried again.
 select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-mail')$$);

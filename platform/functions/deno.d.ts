@@ -8,4 +8,8 @@ declare module 'npm:@supabase/supabase-js@2' {
   export * from '@supabase/supabase-js'
 }
 
+declare module 'npm:web-push@4' {
+  export * from 'web-push'
+}
+
 declare module 'npm:*'

@@ -1163,11 +1163,15 @@ create table app.mail_outbox (
   subject    text not null,
   body       text not null,
   created_at timestamptz not null default now(),
-  sent_at    timestamptz,
   attempts   int not null default 0,
+  -- When it is to be sent, or tried again; null when nothing more is to be done.
+  try_at     timestamptz default now(),
+  sent_at    timestamptz,
+  -- What the mail service said last when it did not take the letter.
   error      text
 );
-create index on app.mail_outbox (created_at) where sent_at is null;
+create index on app.mail_outbox (try_at) where try_at is not null;
+create index on app.mail_outbox (created_at);
 
 create function app.queue_mail(p_to text, p_subject text, p_body text) returns uuid
 language sql security definer set search_path = public, app, pg_temp as $$

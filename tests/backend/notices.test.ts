@@ -1,4 +1,6 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { signToken } from '../../platform/tokens.ts'
+import { openPushService } from '../support/push-service.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
@@ -167,5 +169,67 @@ describe('e-mails', () => {
   ])('do not stop by %s', async (_, token, what) => {
     const answer = await town.as(visitor, 'select tav_email_unsubscribe($1, $2) as answer', [token, what])
     expect(answer).toEqual([{ answer: 'unknown' }])
+  })
+})
+
+describe('the senders', () => {
+  beforeAll(() =>
+    town.sql('delete from push_subscriptions; alter table app.push_outbox enable trigger start_sender'),
+  )
+
+  const call = (name: string, key = town.serviceKey) =>
+    fetch(`${town.backendUrl}/functions/v1/${name}`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${key}` },
+    })
+
+  test('bring a push to the browser alone, once, and forget a browser that is gone', async () => {
+    const service = await openPushService()
+    const { id } = await town.member()
+    const save = 'select push_save($1, $2, $3, null, true, true)'
+    await town.as(signedIn(id), save, [service.url, service.p256dh, service.auth])
+    const push = (title: string) =>
+      town.sql('select app.queue_push($1, $2, $3)', [id, 'want_chat', { title, url: '/#groups' }])
+    const hear = (count: number) => vi.waitFor(() => expect(service.heard).toHaveLength(count), 5000)
+
+    await push('New message from Bola O.')
+    await hear(1)
+    expect(service.heard[0]!.payload).toEqual({ title: 'New message from Bola O.', url: '/#groups' })
+    expect(service.heard[0]!.authorization).toMatch(/^vapid t=.+, ?k=/)
+    await vi.waitFor(async () => expect(await waitingPushes(id)).toEqual([]))
+
+    // Neither a redirect nor a failure loses it.
+    service.answer = 302
+    await push('Again')
+    await hear(2)
+    const again = `update app.push_outbox set try_at = now() where payload ->> 'title' = 'Again'`
+    service.answer = 410
+    await town.sql(again)
+    await call('tavro-push')
+    const devices = () => town.sql('select from push_subscriptions where user_id = $1', [id])
+    await vi.waitFor(async () => expect(await devices()).toEqual([]))
+    expect(service.heard).toHaveLength(3)
+    service.close()
+  })
+
+  test('bring an e-mail as a letter with a button and the link that stops it', async () => {
+    const { id, email } = await town.member()
+    const text = 'Bola O. wrote:\n\n<b>Good morning</b>\n\nOpen the post: https://arkelo.test/#post-1'
+    await town.sql('select app.mail_member($1, $2, $3, $4)', [id, 'comments', 'A comment on your post', text])
+    const mine = async () => (await town.outbox()).filter(({ to }) => to === email)
+    await vi.waitFor(async () => expect(await mine()).toHaveLength(1), 5000)
+    const { html, subject } = (await mine())[0]!
+    expect(subject).toBe('A comment on your post')
+    expect(html).toContain('&lt;b&gt;Good morning')
+    expect(html).toMatch(/<a href="https:\/\/arkelo.test\/#post-1"[^>]*>Open the post<\/a>/)
+    expect(html).toMatch(/\?email-off=[0-9a-f-]{36}&amp;what=comments"[^>]*>Stop e-mails about comments</)
+    await call('tavro-mail')
+    expect(await mine()).toHaveLength(1)
+  })
+
+  test.each(['tavro-mail', 'tavro-push'])('%s obeys the database alone', async (name) => {
+    const { id } = await town.member()
+    const member = await signToken(town.ground.settings.jwtSecret, { role: 'authenticated', sub: id }, 60)
+    expect([(await call(name, town.anonKey)).status, (await call(name, member)).status]).toEqual([403, 403])
   })
 })
