@@ -190,14 +190,9 @@ end $$;
 
 -- Invitations -----------------------------------------------------------------------------------------------
 
--- Where a letter sends the member. The site's own address is a secret of the database, set once:
--- select vault.create_secret('https://…', 'site_url')
+-- Where a letter sends the member.
 create function app.games_address() returns text
-language sql stable as $$
-  select coalesce(
-    (select rtrim(decrypted_secret, '/ ') || '/#games' from vault.decrypted_secrets where name = 'site_url'),
-    'the Tavro Arkelo site')
-$$;
+language sql stable as $$ select coalesce(app.site_address() || '#games', 'the Tavro Arkelo site') $$;
 
 -- The host asks a registered member to the table by e-mail. The answer is the same whether or not the address
 -- belongs to one, so nobody can find out who is a member. `p_text` is the invitation as the page copies it.
@@ -225,9 +220,7 @@ begin
     raise exception 'You can send ten invitations an hour. Use “Copy invitation” instead.';
   end if;
   insert into app.game_invites (sender, code) values (me, p_room.code);
-  perform app.queue_mail(u.email, p_subject, p_text)
-  from auth.users u
-  where lower(u.email) = address and app.is_registered(u.id);
+  perform app.mail_member(u.id, 'games', p_subject, p_text) from auth.users u where lower(u.email) = address;
   return jsonb_build_object('notice',
     'If that address belongs to a registered member, an invitation is on its way.');
 end $$;

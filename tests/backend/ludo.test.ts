@@ -182,8 +182,9 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
   const { ada, bola, code } = await table()
   const { email } = await town.member()
   const invite = (address: string) => ada.ask('invite', code, { email: address })
+  await town.sql(`update vault.secrets set secret = '' where name = 'resend_api_key'`)
   expect((await invite(email)).error).toMatch(/not set up/)
-  await town.sql(`select vault.create_secret('a key', 'resend_api_key')`)
+  await town.sql(`update vault.secrets set secret = 'a key' where name = 'resend_api_key'`)
   expect((await bola.ask('invite', code, { email: email })).error).toMatch(/Only the host/)
   expect((await invite('nobody')).error).toBe('Enter a valid email address.')
 

@@ -277,7 +277,6 @@ describe('rooms', () => {
   })
 
   test('an invitation does not tell who is a member', async () => {
-    await town.sql(`select vault.create_secret('a key of the tests', 'resend_api_key')`)
     const [ada, chidi] = [await player('Ada'), await player('Chidi')]
     const { code } = await ada.ask('create')
     const known = await ada.ask('invite', { email: chidi.email })

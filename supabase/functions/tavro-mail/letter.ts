@@ -28,8 +28,12 @@ ${paragraphs.map((words, place) => `        ${paragraph(words, place > 0 && plac
 function paragraph(words: string, smallPrint: boolean): string {
   const [, label, address] = words.match(/^([^\n]{1,60}): (https?:\/\/\S+)$/) ?? []
   const small = 'color: #424D5C; font-size: 14px'
-  if (!address)
-    return `<p style="margin: 0 0 20px${smallPrint ? `; ${small}` : ''}">${escaped(words).replaceAll('\n', '<br>')}</p>`
+  if (!address) {
+    const lines = escaped(words)
+      .replace(/https?:\/\/\S*[^\s.,;:!?)]/g, '<a href="$&">$&</a>')
+      .replaceAll('\n', '<br>')
+    return `<p style="margin: 0 0 20px${smallPrint ? `; ${small}` : ''}">${lines}</p>`
+  }
   const style = smallPrint
     ? small
     : 'display: inline-block; padding: 12px 20px; background: #0B2447; color: #FFFFFF; border-radius: 8px; font-weight: 700; text-decoration: none'
