@@ -838,6 +838,28 @@ export type Database = {
         }
         Returns: string
       }
+      srv_mail_tried: {
+        Args: {
+          p_failure: string | null
+          p_id: string | null
+        }
+        Returns: undefined
+      }
+      srv_pushes_tried: {
+        Args: {
+          p_gone: string[] | null
+          p_sent: string[] | null
+        }
+        Returns: undefined
+      }
+      srv_take_mails: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      srv_take_pushes: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
       tav_chat_contacts: {
         Args: {
           q?: string | null
