@@ -90,28 +90,34 @@ describe('a device for notifications', () => {
   })
 })
 
-test('chat notices of one thread do not pile up, and lead to it from the phone too', async () => {
-  const { id } = await town.member()
-  await device(id)
-  const thread = '30000000-0000-4000-8000-000000000001'
-  const tell = (kind: string, title: string) =>
-    town.sql('select app.notify_chat(array[$1::uuid], $2, $3, $4, $5)', [id, kind, title, 'direct', thread])
+test('chat notices of one thread do not pile up, lead to it from the phone too, and are silent once it is muted', async () => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  await device(ada.id)
+  const act = async (member: string, call: string, values: unknown[]) =>
+    (await town.as<{ id: string }>(signedIn(member), `select ${call} as id`, values))[0]!.id
+  const thread = await act(bola.id, "tav_chat_direct_action('request', $1)", [ada.id])
+  await act(ada.id, "tav_chat_direct_action('accept', null, $1)", [thread])
+  const write = () => act(bola.id, "tav_chat_send('direct', $1, 'Good morning')", [thread])
   const inbox = () =>
     town.as(
-      signedIn(id),
-      'select title, read_at is null as unread from tav_chat_notifications order by created_at',
+      signedIn(ada.id),
+      'select kind, read_at is null as unread from tav_chat_notifications order by created_at',
     )
-  await tell('request', 'Bola O. wants to chat with you')
-  await tell('message', 'New message from Bola O.')
-  await tell('message', 'New message from Bola O.')
-  expect(await inbox()).toHaveLength(2)
-
-  await town.as(signedIn(id), 'update tav_chat_notifications set read_at = now()')
-  await tell('message', 'New message from Bola O.')
-  expect((await inbox()).map(({ unread }) => unread)).toEqual([false, false, true])
-  expect((await waitingPushes(id)).map(({ payload }) => payload)).toEqual([
+  await write()
+  await write()
+  const [request, message] = [
+    { kind: 'request', unread: false },
+    { kind: 'message', unread: true },
+  ]
+  expect(await inbox()).toEqual([request, message])
+  expect((await waitingPushes(ada.id)).map(({ payload }) => payload)).toEqual([
     { title: 'New message from Bola O.', tag: `direct-${thread}`, url: `/#tav-chat-direct-${thread}` },
   ])
+
+  await town.as(signedIn(ada.id), 'update tav_chat_notifications set read_at = now()')
+  await act(ada.id, "tav_chat_preference('direct', $1, true, false)", [thread])
+  await write()
+  expect(await inbox()).toEqual([request, { ...message, unread: false }])
 })
 
 describe('e-mails', () => {
