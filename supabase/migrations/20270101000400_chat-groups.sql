@@ -96,6 +96,26 @@ end $$;
 create trigger check_joining before insert on public.chat_group_members
   for each row when (current_user = 'authenticated') execute function app.check_joining();
 
+-- Every open page shows how many members each room has: counted as they come and go, not at every look.
+create table app.room_sizes (
+  group_id uuid primary key references public.chat_groups on delete cascade,
+  members  int not null
+);
+
+create function app.count_room() returns trigger
+language plpgsql security definer set search_path = app, pg_temp as $$
+begin
+  if tg_op = 'INSERT' then
+    insert into room_sizes as size values (new.group_id, 1)
+    on conflict (group_id) do update set members = size.members + 1;
+  else
+    update room_sizes set members = members - 1 where group_id = old.group_id;
+  end if;
+  return null;
+end $$;
+create trigger count_room after insert or delete on public.chat_group_members
+  for each row execute function app.count_room();
+
 
 -- Moderators pause whoever writes too much ------------------------------------------------------------------
 
@@ -261,7 +281,7 @@ create function public.chat_group_cards() returns table (
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select
     room.id, room.slug, room.name, room.kind, room.colour, room.blurb, room.is_placeholder, room.archived_at is not null,
-    (select count(*)::int from chat_group_members where group_id = room.id),
+    coalesce((select members from room_sizes where group_id = room.id), 0),
     exists (select from chat_group_members where group_id = room.id and user_id = (select auth.uid())),
     latest.body, latest.author_id, latest.created_at
   from chat_groups room
