@@ -26,7 +26,7 @@ export function openHome(): void {
 }
 
 export function openPost(id: string): void {
-  Object.assign(state, { view: 'thread', open: id, confirm: null, replyTo: null, replyDraft: '' })
+  Object.assign(state, { view: 'thread', open: id, confirm: null })
   renderViews()
   parts.renderThread?.()
   scrollTo({ top: 0 })

@@ -12,9 +12,18 @@ const ENDINGS: Record<string, string | undefined> = {
 
 /**
  * Puts photos and clips into the public bucket and gives their paths in the same order. All of them or none: when one
- * fails, the others are taken away again. Two travel at a time, so that a slow line is not flooded.
+ * fails, the others are taken away again. Two travel at a time, so that a slow line is not flooded, each made ready by
+ * `prepare` when its turn has come. What lies there from an earlier try does not travel again.
  */
-export async function uploadFiles(files: readonly Blob[]): Promise<string[]> {
+export async function uploadFiles<File extends Blob>(
+  files: readonly File[],
+  prepare: (file: File) => Blob | Promise<Blob> = (file) => file,
+): Promise<string[]> {
+  const upload = async (file: File) => {
+    const path = uploaded.get(file) ?? (await put(await prepare(file)))
+    uploaded.set(file, path)
+    return path
+  }
   const paths: string[] = []
   for (let next = 0; next < files.length; next += 2) {
     const pair = await Promise.allSettled(files.slice(next, next + 2).map(upload))
@@ -27,16 +36,28 @@ export async function uploadFiles(files: readonly Blob[]): Promise<string[]> {
   }
   return paths
 }
+let uploaded = new WeakMap<Blob, string>()
 
-/** Removes files that nothing shows any more. One that stays behind harms nobody, so a failure is not told. */
+/**
+ * Removes files that nothing shows any more: the database keeps every other. One that stays behind harms nobody, so a
+ * failure is not told.
+ */
 export function dropPhotos(paths: readonly string[]): void {
-  if (paths.length) void state.sb!.storage.from(BUCKET).remove([...paths])
+  if (!paths.length) return
+  uploaded = new WeakMap()
+  void state.sb!.storage.from(BUCKET).remove([...paths])
 }
 
-async function upload(file: Blob): Promise<string> {
+async function put(file: Blob): Promise<string> {
   const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
   const contentType = file.type || 'image/jpeg'
   const { error } = await state.sb!.storage.from(BUCKET).upload(path, file, { contentType })
   if (error) throw error
   return path
+}
+
+/** Why files did not travel. Without a status there was no answer, and the browser's own words would tell a member nothing. */
+export const whyNotUploaded = (error: unknown) => {
+  const { status, message } = error as { status?: number; message: string }
+  return status ? message : 'Check your connection and try again.'
 }

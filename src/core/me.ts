@@ -26,8 +26,6 @@ export function forgetMember(): void {
     modAction: null,
     reporting: null,
     confirm: null,
-    replyTo: null,
-    replyDraft: '',
     codeEmail: '',
     sort: 'latest',
     q: '',

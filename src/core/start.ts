@@ -70,7 +70,7 @@ export async function start(): Promise<void> {
     const address = new URL(newURL).hash
     if (!address) openHome()
     else if (openAddress(address)) {
-      Object.assign(state, { confirm: null, replyTo: null, replyDraft: '' })
+      Object.assign(state, { confirm: null })
       closeBrowsePanels()
       render()
       scrollTo({ top: 0 })

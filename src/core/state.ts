@@ -193,8 +193,6 @@ export const state = {
   pendingSession: null as string | null,
   confirm: null as { type: 'thread' | 'reply'; id: string } | null,
   reporting: null as { type: string; id: string } | null,
-  replyTo: null as string | null,
-  replyDraft: '',
   codeEmail: '',
 
   /** A members-only address met before the saved session was known. */

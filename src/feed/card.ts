@@ -3,6 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { isMine, likeCount, nameOf, photoUrl, repliesTo, uid } from '../core/people'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
+import { statusTag, who } from '../core/who'
 import { isVideo } from '../lib/media'
 import { figure } from '../lib/text'
 import { ms, when } from '../lib/time'
@@ -14,7 +15,6 @@ import { postLocation } from './place'
 import { archivedDailyUpdate, hasTitle, linkedVideos, type Repost, withoutLinks } from './rules'
 import { socialLine } from './social/line'
 import { feedUi } from './under-way'
-import { statusTag, who } from './who'
 
 /** A post, or a repost of it, on the home board. */
 export const feedPost = (post: Thread, repost?: Repost) =>
@@ -23,7 +23,7 @@ export const feedPost = (post: Thread, repost?: Repost) =>
 /** A post in the post list. */
 export const postRow = (post: Thread) => card(post, 'list')
 
-/** Drawn anew only when something changed that this card shows. */
+/** Drawn anew only when something changed that this card shows. An open talk holds a form, which is drawn every time. */
 const card = (post: Thread, scope: string, repost?: Repost) =>
   guard(
     [
@@ -33,6 +33,7 @@ const card = (post: Thread, scope: string, repost?: Repost) =>
       state.myLikes.has(post.id),
       state.myReposts.has(post.id),
       repliesTo(post.id),
+      feedUi.open.has(post.id) ? {} : 0,
     ],
     () => drawCard(post, scope, repost),
   )

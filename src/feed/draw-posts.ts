@@ -6,29 +6,22 @@ export const afterDrawing: ((container: HTMLElement) => void)[] = []
 
 /**
  * Draws posts without disturbing what the member does among them. Almost always nothing but the change is touched;
- * what remains is a post that changes its place, and a talk that grows.
+ * what remains is a post that changes its place.
  */
 export function drawPosts(container: HTMLElement, template: unknown): void {
   const focused = container.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
   const playing = container.querySelector<HTMLVideoElement>('.clip.playing video')
   const inView = anchor(container)
   const top = inView?.getBoundingClientRect().top
-  const read = [...container.querySelectorAll('.comment-list')].filter((talk) => !isAtEnd(talk))
 
   draw(container, template)
 
   if (focused?.isConnected && document.activeElement !== focused) focused.focus({ preventScroll: true })
   if (playing?.isConnected && playing.paused) playing.play().catch(() => {})
   if (inView?.isConnected) scrollBy(0, inView.getBoundingClientRect().top - top!)
-  for (const talk of container.querySelectorAll('.comment-list')) {
-    if (!read.includes(talk)) talk.scrollTop = talk.scrollHeight
-  }
   bentoVideos(container)
   for (const look of afterDrawing) look(container)
 }
-
-const isAtEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
-  scrollHeight - scrollTop - clientHeight < 35
 
 const ANCHORS = CSS.supports('overflow-anchor', 'auto')
 

@@ -9,16 +9,7 @@ export const feedUi = {
   owner: null as string | null,
   /** Posts whose comments are open on their cards. */
   open: new Set<string>(),
-  /** The text begun under a post. */
-  drafts: new Map<string, string>(),
-  /** The comment that the text under a post will answer. */
-  reply: new Map<string, { parent: string; name: string }>(),
-  /** How many comments a card shows. */
-  limits: new Map<string, number>(),
-  /** What became of the last comment sent from a card. */
-  said: new Map<string, string>(),
-  /** Posts, and comments on a post's page, to which an answer is on its way; and posts whose like is. */
-  busy: new Set<string>(),
+  /** Posts whose like is on its way. */
   likeBusy: new Set<string>(),
   /** Grows with every change that a card shows. A text being typed is none. */
   changes: 0,
@@ -28,7 +19,7 @@ export const feedUi = {
 export function feedSession(): void {
   if (feedUi.owner === uid()) return
   feedUi.owner = uid()
-  for (const record of [feedUi.open, feedUi.drafts, feedUi.reply, feedUi.limits, feedUi.said]) record.clear()
+  feedUi.open.clear()
   feedUi.changes++
 }
 

@@ -119,6 +119,44 @@ test('a comment of which only the confirmation got lost counts as posted', async
   expect(await town.sql('select from replies where thread_id = $1', [post])).toHaveLength(1)
 })
 
+test('an answer begun on a card goes on on the page of the post, also after a reload, and goes with the sign-out', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, { title: 'Who can mend a roof?' })
+  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'Ask the carpenters.', $2)`, [
+    post,
+    ada.id,
+  ])
+  const page = await memberPage(bola)
+  await page.goto('/')
+  const talk = card(page, 'Who can mend a roof?')
+  const box = talk.getByPlaceholder('Write a reply…')
+  await talk.getByRole('button', { name: 'Comment' }).click()
+  await talk.getByRole('button', { name: 'Reply', exact: true }).click()
+  await box.fill('They are')
+
+  await page.reload()
+  await talk.getByRole('button', { name: 'Comment' }).click()
+  await expect(talk.getByText('Replying to Ada O.')).toBeVisible()
+  await expect(box).toHaveValue('They are')
+  await talk.getByRole('button', { name: 'Open full post for more options' }).click()
+  const answer = page.getByLabel('Your reply to Ada O.')
+  await expect(answer).toHaveValue('They are')
+  await answer.fill('They are away.')
+  await page.getByLabel('Add a comment').fill('I come on Monday.')
+  await page.getByRole('button', { name: '← All posts' }).click()
+  await expect(box).toHaveValue('They are away.')
+  await talk.getByRole('button', { name: 'Post reply' }).click()
+  await expect(talk.locator('.answer', { hasText: 'They are away.' })).toBeVisible()
+  await expect(talk.getByPlaceholder('Write a comment…')).toHaveValue('I come on Monday.')
+
+  await page.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
+  await expect(said(page)).toHaveText('You have been signed out.')
+  expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('Monday')
+})
+
 test('a follow is asked for, approved and ended', async ({ town, memberPage }) => {
   test.slow()
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { PHOTOS } from '../../core/picker'
+import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 
 export interface Composer {
@@ -39,9 +40,7 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
         ?readonly=${composer.publishing}
       ></textarea>
       <div>
-        <button class="icon-btn" type="button" data-emoji-for="post-body" aria-label="Add an emoji">
-          <span class="glyph">😊</span>
-        </button>
+        ${emojiButton('post-body')}
       </div>
     </div>
 

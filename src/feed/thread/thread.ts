@@ -5,6 +5,7 @@ import { isMine, likeCount } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
 import { CAT } from '../../core/vocabulary'
+import { who } from '../../core/who'
 import { when } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { icon } from '../../ui/icon'
@@ -16,11 +17,9 @@ import { postLocation } from '../place'
 import { linkedVideos } from '../rules'
 import { socialLine } from '../social/line'
 import { feedSession } from '../under-way'
-import { who } from '../who'
 import { talk } from './talk'
 import './thread.css'
 import { confirmation, isAsked, setStatus } from './tools'
-import { startPage } from './writing'
 
 /** The page of one post: all of it, every comment, and the form for a new one. */
 export function renderThread(): void {
@@ -29,7 +28,6 @@ export function renderThread(): void {
     return
   }
   feedSession()
-  startPage()
   const post = state.threads.find((one) => one.id === state.open)
   // Another post gets a page of its own: nothing begun or playing passes over to it.
   drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing()}`)
@@ -77,7 +75,7 @@ const page = (post: Thread) => html`
         : nothing
     }
   </article>
-  <section class="card th-talk" aria-label="Comments">${talk(post)}</section>`
+  <section class="card th-talk" aria-label="Comments">${talk(post.id)}</section>`
 
 // ---- The post
 

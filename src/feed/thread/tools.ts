@@ -1,5 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { state } from '../../core/state'
+import { parts } from '../../core/parts'
+import { isMine } from '../../core/people'
+import { canModerate, isRegistered } from '../../core/rights'
+import { type Reply, state } from '../../core/state'
 
 /** What moderators may do to a post or comment in its present state. */
 export const setStatus = (type: 'thread' | 'reply', id: string, status: string) => {
@@ -22,3 +25,25 @@ export const confirmation = (question: string, deletion: unknown) => html`
       <button class="btn" type="button" data-action="cancel-confirm">Keep it</button>${deletion}
     </div>
   </div>`
+
+// ---- On a comment
+
+export const commentTools = ({ id, authorId }: Reply) => [
+  isRegistered() && !isMine(authorId)
+    ? html`<button class="btn plain small" type="button" data-action="report-open" data-type="reply" data-id=${id}>Report</button>`
+    : nothing,
+  canModerate(authorId)
+    ? html`<button class="btn plain small" type="button" data-action="ask-delete-reply" data-id=${id}>Delete</button>`
+    : nothing,
+]
+
+export const belowComment = ({ id, parentId, status }: Reply, answers: number) => [
+  state.isOwner ? html`<div class="mod">${setStatus('reply', id, status)}</div>` : nothing,
+  parts.reportBox?.('reply', id) ?? nothing,
+  isAsked('reply', id)
+    ? confirmation(
+        parentId ? 'Delete this reply?' : `Delete this comment${answers ? ' and its replies' : ''}?`,
+        html`<button class="btn danger primary" type="button" data-action="delete-reply" data-id=${id}>Delete</button>`,
+      )
+    : nothing,
+]

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import { nameOf, obadge, person, vbadge } from '../core/people'
-import type { MemberId } from '../core/state'
-import { STATUS_TAG } from '../core/vocabulary'
+import { nameOf, obadge, person, vbadge } from './people'
+import type { MemberId } from './state'
+import { STATUS_TAG } from './vocabulary'
 
 /** A member's picture. A tap on it opens the profile. */
 export const face = (id: MemberId, small = false) =>
@@ -27,7 +27,7 @@ export const who = (id: MemberId, below: unknown, words = false) =>
     <div class="who-when">${below}</div>`
 
 /** Tells that not everybody sees this post or comment. */
-export const statusTag = (status: string) =>
+export const statusTag = (status = 'visible') =>
   STATUS_TAG[status]
     ? html`<p><span class="tag ${status === 'held' ? 'wait' : 'stop'}">${STATUS_TAG[status]}</span></p>`
     : ''

@@ -1,0 +1,211 @@
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { byId } from '../../ui/draw'
+import { linkify } from '../../ui/links'
+import { timeAgo } from '../../ui/time-ago'
+import { nameOf } from '../people'
+import { isRegistered } from '../rights'
+import type { MemberId, Status } from '../state'
+import type { Stored } from '../store-row'
+import { face, nameLine, statusTag } from '../who'
+import './comments.css'
+import { answerForm, shortForm } from './forms'
+import { answerField, beginAnswer, commentField, letterIn, turnToAnswer, underWay } from './writing'
+
+export { commentForm } from './forms'
+
+/**
+ * What people say under something: a post, a class, a video. A feature tells in one record where its comments are and
+ * how one is stored, and draws them by it. Here they are shown with their answers; what a member writes is kept until it
+ * is sent, through redraws, other views and reloads, and comes once, also when the line breaks.
+ *
+ *     const classTalk: Talk<ClassPost> = {
+ *       name: 'class',
+ *       longest: 2000,
+ *       said: (classId) => posts.filter((one) => one.classId === classId),
+ *       async store(classId, { id, parentId, body }) {
+ *         const stored = await storeRow('dc_posts', { id, class_id: classId, parent_id: parentId, body })
+ *         if (stored.row) posts = [...posts, toPost(stored.row)]
+ *         return stored
+ *       },
+ *       redraw: drawClass,
+ *     }
+ *     html`${wholeTalk(classTalk, id)}${isRegistered() ? commentForm(classTalk, id) : invitation}`
+ */
+export interface Talk<C extends Comment = Comment> {
+  /** Names the drafts, and the ids of the fields. */
+  name: string
+  /** Characters of a comment, as the database allows. */
+  longest: number
+  /** Photos that a comment may bring; without this, none. Answers bring none. */
+  photos?: number
+  /** What was said about this, oldest first. */
+  said(about: string): readonly C[]
+  /** Stores a comment under its id, and puts it among the others unless it is there. */
+  store(
+    about: string,
+    comment: NewComment,
+  ): Promise<Stored<{ body: string; images?: string[]; status?: string }>>
+  redraw(): void
+  /** What the field for comments is called, where the usual words do not fit. */
+  words?: { label: string; hint: string; send: string }
+  /** How many comments `shortTalk` begins with; 3 unless given. */
+  latest?: number
+  /** Whether comments can be answered. */
+  nests?(): boolean
+  /** Behind the name: "Host". */
+  tags?(one: C): unknown
+  /** Under the text: photos. */
+  media?(one: C): unknown
+  /** Buttons beside "Reply". */
+  tools?(one: C): unknown
+  /** What these open, below a comment with so many answers. */
+  below?(one: C, answers: number): unknown
+  /** Whatever else a comment shows. While it is the same, a long talk is not drawn for nothing. */
+  look?(one: C): unknown[]
+}
+
+export interface Comment {
+  id: string
+  /** The comment that this one answers. Everything below a comment joins that comment. */
+  parentId?: string | null
+  authorId: MemberId
+  body: string
+  createdAt: number
+  status?: Status
+}
+
+export interface NewComment {
+  id: string
+  parentId: string | null
+  body: string
+  images: string[]
+}
+
+// ---- All of it
+
+/** Every comment with its answers, and below the one that is being answered the form for that. */
+export function wholeTalk(talk: Talk, about: string) {
+  const answers = new Map<string, Comment[]>()
+  const top: Comment[] = []
+  for (const one of talk.said(about)) {
+    if (!one.parentId) top.push(one)
+    else answers.set(one.parentId, [...(answers.get(one.parentId) ?? []), one])
+  }
+  const answered = isRegistered() ? letterIn(answerField(talk, about))?.to?.id : null
+  return repeat(
+    top,
+    (one) => one.id,
+    (one) => {
+      const below = answers.get(one.id) ?? []
+      return html`<div class="comment-block">
+        ${inFull(talk, about, one, below.length)}
+        ${
+          below.length || answered === one.id
+            ? html`<div class="answers">
+                ${repeat(
+                  below,
+                  (answer) => answer.id,
+                  (answer) => inFull(talk, about, answer, 0),
+                )}${answered === one.id ? answerForm(talk, about, nameOf(one.authorId)) : nothing}
+              </div>`
+            : nothing
+        }
+      </div>`
+    },
+  )
+}
+
+const inFull = (talk: Talk, about: string, one: Comment, answers: number) =>
+  guard(
+    [one, answers, ...(talk.look?.(one) ?? [{}])],
+    () => html`<article class="comment" id="c-${one.id}">
+      ${face(one.authorId)}${content(talk, one, answers, () => answerBelow(talk, about, one))}
+    </article>`,
+  )
+
+const content = (
+  talk: Talk,
+  one: Comment,
+  answers: number,
+  answer: () => void,
+  intro: unknown = nothing,
+) => html`
+  ${nameLine(one.authorId, html`${talk.tags?.(one) ?? nothing}<small>${timeAgo(one.createdAt)}</small>`)}
+  ${intro}${statusTag(one.status)}${one.body ? html`<p class="text">${linkify(one.body)}</p>` : nothing}${
+    talk.media?.(one) ?? nothing
+  }
+  <div class="comment-tools">
+    ${
+      isRegistered() && talk.nests?.()
+        ? html`<button class="btn plain small" type="button" @click=${answer}>Reply</button>`
+        : nothing
+    }${talk.tools?.(one) ?? nothing}
+  </div>
+  ${talk.below?.(one, answers) ?? nothing}`
+
+function answerBelow(talk: Talk, about: string, one: Comment): void {
+  if (!beginAnswer(talk, about, one)) return
+  talk.redraw()
+  const box = byId<HTMLTextAreaElement>(`${talk.name}Inline`)
+  box?.focus({ preventScroll: true })
+  box?.setSelectionRange(box.value.length, box.value.length)
+  box?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+}
+
+// ---- The latest of it, where there is little room
+
+const MORE_AT_A_TIME = 5
+
+/** The last comments in the order of time, and one small form. `box` is the id of its text box; `end` follows the list. */
+export function shortTalk(talk: Talk, about: string, box: string, end: unknown = nothing) {
+  const said = talk.said(about)
+  const now = underWay(commentField(talk, about))
+  const shown = said.slice(-(talk.latest ?? 3) - now.earlier)
+  const showEarlier = () => {
+    now.earlier += MORE_AT_A_TIME
+    talk.redraw()
+  }
+  return html`
+    <div class="comment-list"><div>
+      ${
+        said.length > shown.length
+          ? html`<button class="btn plain small" type="button" @click=${showEarlier}>Show earlier comments</button>`
+          : nothing
+      }
+      ${said.length ? nothing : html`<p>No comments yet. Start the conversation.</p>`}
+      ${repeat(
+        shown,
+        (one) => one.id,
+        (one) => inShort(talk, about, one, box),
+      )}
+      ${end}
+    </div></div>
+    ${shortForm(talk, about, box)}`
+}
+
+function inShort(talk: Talk, about: string, one: Comment, box: string) {
+  const answered = one.parentId && talk.said(about).find((other) => other.id === one.parentId)
+  const intro = one.parentId
+    ? html`<small>Reply${answered ? ` to ${nameOf(answered.authorId)}` : ''}</small>`
+    : nothing
+  return html`<article class="comment ${one.parentId ? 'answer' : ''}">
+    ${face(one.authorId, true)}${content(talk, one, 0, () => answerHere(talk, about, one, box), intro)}
+  </article>`
+}
+
+function answerHere(talk: Talk, about: string, one: Comment, id: string): void {
+  if (!turnToAnswer(talk, about, one)) return
+  talk.redraw()
+  const box = byId(id)
+  box?.focus({ preventScroll: true })
+  box?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+}
+
+/** Forgets what became of the last comment: its talk has closed. */
+export function closeTalk(talk: Talk, about: string): void {
+  for (const field of [commentField(talk, about), answerField(talk, about)]) {
+    Object.assign(underWay(field), { problem: '', news: '' })
+  }
+}

@@ -1,0 +1,34 @@
+import { keep, recallJson } from '../ui/storage'
+import { uid } from './people'
+
+/**
+ * What the member has begun to write, by the place where it is written. It outlives a reload, which phones do by
+ * themselves as soon as another app needs room, and goes with the sign-out.
+ *
+ *     const text = draftOf<string>(`class ${id}`) ?? ''
+ *     keepDraft(`class ${id}`, text)          // at every key; null when it was sent or thrown away
+ */
+export const draftOf = <Draft>(place: string): Draft | undefined => own()[place] as Draft | undefined
+
+export function keepDraft(place: string, draft: unknown): void {
+  const drafts = own()
+  if (draft === null) delete drafts[place]
+  else drafts[place] = draft
+  kept = { member: uid(), drafts }
+  keep(KEY, Object.keys(drafts).length ? JSON.stringify(kept) : null, 'tab')
+}
+
+const KEY = 'tavro-drafts'
+interface Kept {
+  member: string | null
+  drafts: Record<string, unknown>
+}
+let kept = recallJson(KEY, 'tab') as Kept | null
+
+const own = () => (kept && kept.member === uid() ? kept.drafts : {})
+
+addEventListener('tavro-auth-changed', () => {
+  if (!kept || kept.member === uid()) return
+  kept = null
+  keep(KEY, null, 'tab')
+})
