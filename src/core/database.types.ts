@@ -979,20 +979,6 @@ export type Database = {
         }
         Returns: undefined
       }
-      tav_inbox: {
-        Args: Record<PropertyKey, never>
-        Returns: Json
-      }
-      tav_inbox_count: {
-        Args: Record<PropertyKey, never>
-        Returns: number
-      }
-      tav_inbox_read: {
-        Args: {
-          p_id?: string | null
-        }
-        Returns: undefined
-      }
       tav_like_counts: {
         Args: {
           p_posts?: string[] | null

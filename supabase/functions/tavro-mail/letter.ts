@@ -1,7 +1,6 @@
 /**
  * A plain text as an e-mail in the site's dress. Blank lines part paragraphs; the line "Open the post: https://…" shows
- * as a button with its words. The last paragraph is the small print. What a member wrote stands in “ ”, so that it never
- * becomes a button of the site.
+ * as a link with its words. The last paragraph is the small print.
  */
 export function letterPage(subject: string, text: string): string {
   const paragraphs = text.trim().split(/\n{2,}/)
@@ -27,7 +26,7 @@ ${paragraphs.map((words, place) => `        ${paragraph(words, place > 0 && plac
 }
 
 function paragraph(words: string, smallPrint: boolean): string {
-  const [, label, address] = words.match(/^([^\n]{1,60}): (https?:\/\/[^\s”]+)$/) ?? []
+  const [, label, address] = words.match(/^([^\n]{1,60}): (https?:\/\/\S+)$/) ?? []
   const small = 'color: #424D5C; font-size: 14px'
   if (!address) {
     const lines = escaped(words)
