@@ -8,6 +8,7 @@ let author: string
 let member: string
 let moderator: string
 const message = '30000000-0000-4000-8000-000000000001'
+const group = '5'.repeat(32)
 const itsAuthor = `(select author_id from chat_messages where id = '${message}')`
 const room = (slug: string) => `(select id from chat_groups where slug = '${slug}')`
 
@@ -37,6 +38,11 @@ beforeAll(async () => {
       (${room('area-soriba')}, '${author}'), (${room('area-soriba')}, '${paused}'), (${room('area-old-quarter')}, '${author}');
     insert into chat_messages (id, room, author_id, body) values
       ('${message}', 'area-soriba', '${author}', 'Who has seen my goat?');
+    insert into app.chats (id) values ('${group}');
+    insert into app.member_groups (id, name) values ('${group}', 'Football');
+    insert into app.chat_places (chat_id, member_id, status) values
+      ('${group}', '${author}', 'joined'), ('${group}', '${suspended}', 'joined'),
+      ('${group}', '${member}', 'invited');
     insert into chat_reports (message_id, reporter_id) values ('${message}', '${suspended}')`)
 })
 afterAll(() => town.close())
@@ -89,6 +95,10 @@ const rights: [what: string, statement: string, who: string][] = [
     `delete from chat_messages where id = '${message}' returning id`,
     'author, moderator, admin',
   ],
+
+  ['speak in a location room', `select tav_roomcall('area-soriba')`, 'author'],
+  ['speak in a retired room', `select tav_roomcall('area-old-quarter')`, ''],
+  ['speak in a member group', `select tav_roomcall('mg-${group}')`, 'author'],
 
   [
     'report a message',
