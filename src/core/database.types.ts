@@ -1006,6 +1006,12 @@ export type Database = {
         }
         Returns: undefined
       }
+      tav_roomcall: {
+        Args: {
+          p_slug: string | null
+        }
+        Returns: string
+      }
       tav_staff_self: {
         Args: Record<PropertyKey, never>
         Returns: Json
