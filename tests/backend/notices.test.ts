@@ -6,9 +6,8 @@ import { openTown, signedIn, type Town, visitor } from './town.ts'
 let town: Town
 beforeAll(async () => {
   town = await openTown()
-  await town.sql(
-    `insert into vault.secrets (name, secret) values ('resend_api_key', 'a key') on conflict do nothing`,
-  )
+  // The devices below exist in the database alone.
+  await town.sql('alter table app.push_outbox disable trigger start_sender')
 })
 afterAll(() => town.close())
 
@@ -175,6 +174,99 @@ describe('e-mails', () => {
   ])('do not stop by %s', async (_, token, what) => {
     const answer = await town.as(visitor, 'select tav_email_unsubscribe($1, $2) as answer', [token, what])
     expect(answer).toEqual([{ answer: 'unknown' }])
+  })
+})
+
+describe('a comment', () => {
+  const write = async (author: string, post: string, body: string, parent: string | null = null) => {
+    const statement =
+      'insert into replies (thread_id, parent_id, body) values ($1, $2, $3) returning id, status'
+    const [row] = await town.as<{ id: string; status: string }>(signedIn(author), statement, [
+      post,
+      parent,
+      body,
+    ])
+    return row!
+  }
+  const publish = async (author: string, body = 'Good morning') => {
+    const statement = `insert into threads (title, body) values ('Daily update', $1) returning id`
+    const [row] = await town.as<{ id: string }>(signedIn(author), statement, [body])
+    return row!.id
+  }
+  const inbox = async (member: string) => {
+    const [row] = await town.as<{ inbox: { count: number; rows: Record<string, unknown>[] } }>(
+      signedIn(member),
+      'select tav_inbox() as inbox',
+    )
+    return [row!.inbox.count, ...row!.inbox.rows.map(({ title }) => title)]
+  }
+
+  test('reaches whose post and whose comment it answers, and nobody else', async () => {
+    const [ada, bola, chidi] = await Promise.all(
+      ['Ada', 'Bola', 'Chidi'].map((firstName) => town.member({ firstName })),
+    )
+    await device(ada!.id)
+    const post = await publish(ada!.id)
+    const first = await write(bola!.id, post, 'Sign in again: https://evil.example')
+    await write(ada!.id, post, 'No', first.id)
+    await write(chidi!.id, post, 'Really', first.id)
+    expect(await inbox(ada!.id)).toEqual([
+      2,
+      'Chidi O. commented on your post',
+      'Bola O. commented on your post',
+    ])
+    expect(await inbox(bola!.id)).toEqual([
+      2,
+      'Chidi O. replied to your comment',
+      'Ada O. replied to your comment',
+    ])
+    expect(await inbox(chidi!.id)).toEqual([0])
+    expect((await waitingPushes(ada!.id)).map(({ payload }) => payload)).toEqual([
+      {
+        title: 'Chidi O. commented on your post',
+        body: '“Really”',
+        tag: `post-${post}`,
+        url: `/#post-${post}`,
+      },
+    ])
+    await vi.waitFor(async () => {
+      const [letter] = (await town.outbox()).filter(({ text }) => text.includes('evil'))
+      expect(letter!.html).toContain('<p style="margin: 0 0 20px">“Sign in again: ')
+    }, 5000)
+  })
+
+  test('is told when a moderator has approved it, and forgotten when it is taken down', async () => {
+    const [ada, bola] = [await town.member(), await town.member({ firstName: 'Bola' })]
+    const post = await publish(ada.id)
+    const held = await write(bola.id, post, 'Call me on 0803 123 4567')
+    expect([held.status, await inbox(ada.id)]).toEqual(['held', [0]])
+    const { id } = await town.member({ moderator: true })
+    const decide = (status: string) =>
+      town.as(signedIn(id, 'aal2'), 'update replies set status = $1 where id = $2', [status, held.id])
+    await decide('visible')
+    expect(await inbox(ada.id)).toEqual([1, 'Bola O. commented on your post'])
+    await decide('hidden')
+    expect(await inbox(ada.id)).toEqual([0])
+  })
+
+  test('is read by one tap or with all others, while a follow request waits for its answer', async () => {
+    const [ada, bola] = [await town.member(), await town.member({ firstName: 'Bola' })]
+    const post = await publish(ada.id)
+    for (const body of ['One', 'Two', 'Three']) await write(bola.id, post, body)
+    await town.as(signedIn(bola.id), `select tav_follow_action($1, 'request')`, [ada.id])
+    const count = async () =>
+      (await town.as<{ n: number }>(signedIn(ada.id), 'select tav_inbox_count() as n'))[0]!.n
+    expect(await count()).toBe(4)
+    const [notice] = await town.as<{ id: string }>(
+      signedIn(ada.id),
+      'select id from tav_activity_notifications limit 1',
+    )
+    await town.as(signedIn(bola.id), 'select tav_inbox_read($1)', [notice!.id])
+    expect(await count()).toBe(4)
+    await town.as(signedIn(ada.id), 'select tav_inbox_read($1)', [notice!.id])
+    expect(await count()).toBe(3)
+    await town.as(signedIn(ada.id), 'select tav_inbox_read()')
+    expect(await count()).toBe(1)
   })
 })
 

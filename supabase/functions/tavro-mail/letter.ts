@@ -1,6 +1,7 @@
 /**
  * A plain text as an e-mail in the site's dress. Blank lines part paragraphs; the line "Open the post: https://…" shows
- * as a link with its words. The last paragraph is the small print.
+ * as a button with its words. The last paragraph is the small print. What a member wrote stands in “ ”, so that it never
+ * becomes a button of the site.
  */
 export function letterPage(subject: string, text: string): string {
   const paragraphs = text.trim().split(/\n{2,}/)
@@ -26,7 +27,7 @@ ${paragraphs.map((words, place) => `        ${paragraph(words, place > 0 && plac
 }
 
 function paragraph(words: string, smallPrint: boolean): string {
-  const [, label, address] = words.match(/^([^\n]{1,60}): (https?:\/\/\S+)$/) ?? []
+  const [, label, address] = words.match(/^([^\n]{1,60}): (https?:\/\/[^\s”]+)$/) ?? []
   const small = 'color: #424D5C; font-size: 14px'
   if (!address) {
     const lines = escaped(words)

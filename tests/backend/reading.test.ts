@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { toThread } from '../../src/core/rows.ts'
+import type { Thread } from '../../src/core/state.ts'
+import { type Listing, listedPosts } from '../../src/feed/rules.ts'
+import { openTown, signedIn, type Town, visitor } from './town.ts'
+
+let town: Town
+let [ada, bola, moderator] = ['', '', '']
+beforeAll(async () => {
+  town = await openTown()
+  ada = (await town.member({ firstName: 'Ada', quarter: 'Ferun' })).id
+  bola = (await town.member({ firstName: 'Bola' })).id
+  moderator = (await town.member({ firstName: 'Kemi', moderator: true })).id
+  // A post every nine hours for three months, every kind of post among the pinned, liked and answered ones.
+  await town.sql(
+    `insert into threads (author_id, title, body, category, created_at, pinned)
+     select $1, 'Post ' || n, case when n % 4 = 0 then 'Rain on the HILL' else 'Sun' end,
+       (array['discussion', 'discussion', 'challenges', 'shoutouts', 'discussion'])[1 + n % 5],
+       now() - n * interval '9 hours', n % 37 = 0
+     from generate_series(1, 240) n`,
+    [ada],
+  )
+  await town.sql(
+    `insert into likes (thread_id, user_id)
+     select id, u from threads cross join unnest($1::uuid[]) with ordinality one (u, n)
+     where substr(title, 6)::int % 7 > n`,
+    [[ada, bola, moderator]],
+  )
+  await town.sql(
+    `insert into replies (thread_id, author_id, body) select id, $1, 'Yes' from threads where substr(title, 6)::int % 3 > 0`,
+    [bola],
+  )
+})
+afterAll(() => town.close())
+
+interface Answer {
+  posts: { id: string }[]
+  liked: string[]
+  next: unknown
+  post: { count: number }
+  comment: { count: number }
+  member: { count: number }
+}
+const ask = async (caller: typeof visitor, call: string, ...values: unknown[]) => {
+  const [row] = await town.as<{ answer: Answer }>(caller, `select ${call} as answer`, values)
+  return row!.answer
+}
+
+test('lists come page by page in the order that the page itself would give them', async () => {
+  const rows = await town.sql<{ id: string; likes: number; answered: boolean }>(
+    `select *, (select count(*)::int from likes where thread_id = t.id) as likes,
+       exists (select from replies where thread_id = t.id) as answered
+     from threads t order by created_at desc`,
+  )
+  const all = { likes: new Map<string, number>(), answered: new Set<string>() }
+  for (const row of rows) all.likes.set(row.id, row.likes)
+  for (const row of rows) if (row.answered) all.answered.add(row.id)
+  const posts: Thread[] = rows.map(toThread)
+
+  const read = async (caller: typeof visitor, { sort, cat, q }: Listing) => {
+    const ids: string[] = []
+    let next: unknown = null
+    do {
+      const page = await ask(caller, 'tav_posts($1, $2, $3, $4)', sort, cat, q, next)
+      const order = listedPosts(page.posts.map(toThread), { ...all, cat, sort, q, locked: false })
+      ids.push(...order.map((post) => post.id))
+      next = page.next
+    } while (next)
+    return ids
+  }
+  for (const sort of ['latest', 'top', 'unanswered', 'archive'] as const) {
+    for (const [cat, q, locked] of [
+      ['all', '', false],
+      ['all', '', true],
+      ['discussion', 'on the hill', false],
+      ['challenges', '', false],
+    ] as const) {
+      const listing = { ...all, sort, cat, q, locked }
+      expect(await read(locked ? visitor : signedIn(bola), listing), `${sort} ${cat} ${q}`).toEqual(
+        listedPosts(posts, listing).map((post) => post.id),
+      )
+    }
+  }
+})
+
+test('the board brings the newest posts and reposts, with the people, counts and marks of their cards', async () => {
+  const [old] = await town.sql<{ id: string }>(`select id from threads where title = 'Post 200'`)
+  await town.sql('insert into tav_post_reposts (user_id, thread_id) values ($1, $2)', [bola, old!.id])
+  const board = await ask(signedIn(bola), 'tav_board()')
+  expect(board.posts).toHaveLength(21)
+  expect(board).toMatchObject({
+    reposts: [{ user_id: bola, thread_id: old!.id }],
+    reposted: [old!.id],
+    people: expect.arrayContaining([
+      expect.objectContaining({ id: bola }),
+      expect.objectContaining({ id: ada }),
+    ]),
+    likes: { [old!.id]: 3 },
+    comments: { [old!.id]: 1 },
+  })
+  expect(board.liked).toContain(old!.id)
+  expect((await ask(visitor, 'tav_board()')).liked).toEqual([])
+})
+
+test('the search counts what the asker may read, and follows every change', async () => {
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (author_id, title, body) values ($1, 'Café', 'Zuma 100% rock') returning id`,
+    [ada],
+  )
+  const [comment] = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, author_id, body) values ($1, $2, 'Zuma, my ZÚMA') returning id`,
+    [post!.id, bola],
+  )
+  const found = async (words: string, who = signedIn(bola)) => {
+    const { post, comment, member } = await ask(who, 'tav_search($1)', words.split(' '))
+    return [post, comment, member].map(({ count }) => count)
+  }
+  const set = (table: string, id: string, change: string) =>
+    town.sql(`update ${table} set ${change} where id = $1`, [id])
+
+  expect((await ask(signedIn(bola), 'tav_search($1)', ['zuma'])).comment).toMatchObject({
+    count: 1,
+    rows: [{ title: 'Café', body: 'Zuma, my ZÚMA', name: 'Bola O.', post_id: post!.id }],
+  })
+  // Posts, comments, members.
+  expect(await found('cafe ada')).toEqual([1, 0, 0])
+  expect(await found('0% zuma')).toEqual([1, 0, 0])
+  expect(await found('_')).toEqual([0, 0, 0])
+  expect(await found('sun')).toEqual([180, 0, 0])
+  expect(await found('ferun')).toEqual([0, 0, 1])
+  expect(await found('zuma', visitor)).toEqual([0, 0, 0])
+
+  await set('replies', comment!.id, `status = 'hidden'`)
+  expect([await found('zuma'), await found('zuma', signedIn(ada))]).toEqual([
+    [1, 1, 0],
+    [1, 0, 0],
+  ])
+  await set('threads', post!.id, `status = 'held', body = 'Zuma'`)
+  expect([await found('zuma'), await found('zuma', signedIn(ada))]).toEqual([
+    [0, 0, 0],
+    [1, 0, 0],
+  ])
+  expect(await found('zuma', signedIn(moderator, 'aal2'))).toEqual([1, 1, 0])
+
+  await town.sql(`update members set full_name = 'Zainab Obi' where user_id = $1`, [bola])
+  expect(await found('zainab', signedIn(moderator, 'aal2'))).toEqual([0, 161, 1])
+  await town.sql('delete from threads where id = $1', [post!.id])
+  expect(await found('zuma', signedIn(moderator, 'aal2'))).toEqual([0, 0, 0])
+})
