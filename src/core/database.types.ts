@@ -701,6 +701,21 @@ export type Database = {
           { foreignKeyName: 'tav_post_reposts_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      tav_taken_down: {
+        Row: {
+          at: string
+          id: string
+        }
+        Insert: {
+          at?: string
+          id: string
+        }
+        Update: {
+          at?: string
+          id?: string
+        }
+        Relationships: []
+      }
       tav_told: {
         Row: {
           id: string
@@ -860,6 +875,16 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
+      tav_board: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_cards: {
+        Args: {
+          p_posts: string[] | null
+        }
+        Returns: Json
+      }
       tav_chat_contacts: {
         Args: {
           q?: string | null
@@ -979,6 +1004,20 @@ export type Database = {
         }
         Returns: undefined
       }
+      tav_inbox: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_inbox_count: {
+        Args: Record<PropertyKey, never>
+        Returns: number
+      }
+      tav_inbox_read: {
+        Args: {
+          p_id?: string | null
+        }
+        Returns: undefined
+      }
       tav_like_counts: {
         Args: {
           p_posts?: string[] | null
@@ -987,6 +1026,15 @@ export type Database = {
       }
       tav_my_post_views: {
         Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_posts: {
+        Args: {
+          p_after?: Json | null
+          p_category?: string | null
+          p_sort?: string | null
+          p_text?: string | null
+        }
         Returns: Json
       }
       tav_public_follow_counts: {
@@ -1011,6 +1059,12 @@ export type Database = {
           p_slug: string | null
         }
         Returns: string
+      }
+      tav_search: {
+        Args: {
+          p_words: string[] | null
+        }
+        Returns: Json
       }
       tav_staff_self: {
         Args: Record<PropertyKey, never>
