@@ -2,8 +2,10 @@ import type { Session } from '@supabase/supabase-js'
 import { expose } from '../ui/expose'
 import { keep } from '../ui/storage'
 import { toast } from '../ui/toast'
+import { draftOf } from './drafts'
 import { loadReposts } from './forum'
 import { go, render, renderCats } from './frame'
+import { LONGEST } from './limits'
 import { staffAccess } from './me'
 import { type LiveSession, parts, type RoomCard } from './parts'
 import { isMine, nameOf, person, photoUrl, uid } from './people'
@@ -160,21 +162,20 @@ export const TavroCommunity = {
   /** Fills a new post for the member to check and publish. False when the member may not write or has one begun. */
   prepareCommunityDraft(title: string, body: string): boolean {
     if (!requireWrite() || !parts.openComposer) return false
-    const begun = parts.draft?.()
-    const isBegun = Boolean(begun && (begun.title.trim() || begun.body.trim() || begun.media))
+    const begun = begunPost()
     parts.openComposer()
-    if (isBegun) {
+    if (begun.title.trim() || begun.body.trim() || begun.media) {
       toast('Finish or cancel your existing post first, then return here.')
       return false
     }
-    parts.fillDraft?.({ title: title.slice(0, 140), body: body.slice(0, 5000) })
+    parts.fillDraft?.({ title: title.slice(0, LONGEST.title), body: body.slice(0, LONGEST.post) })
     return true
   },
   prepareConnectPost(type: string) {
     if (!requireWrite()) return
     parts.openComposer?.()
-    const begun = parts.draft?.()
-    if (begun?.title || begun?.body) return
+    const begun = begunPost()
+    if (begun.title || begun.body) return
     const { lead = '', body = [] } = CONNECT_DRAFTS[type] ?? {}
     parts.fillDraft?.({ title: `${CONNECT} ${lead}`, body: body.join('\n') })
   },
@@ -204,7 +205,7 @@ export const TavroCommunity = {
   openStudyQuestion() {
     if (!requireWrite()) return
     parts.openComposer?.()
-    if (!parts.draft?.().title) parts.fillDraft?.({ title: `${STUDY} ` })
+    if (!begunPost().title) parts.fillDraft?.({ title: `${STUDY} ` })
   },
 
   /** Opens what a person needs to take part: sign-in, or registration for a signed-in member. */
@@ -229,6 +230,9 @@ declare global {
 }
 
 expose('TavroCommunity', TavroCommunity)
+
+/** The post that the member has begun; after a reload it is known before the composer's code has come. */
+const begunPost = () => parts.draft?.() ?? { title: '', body: '', media: false, ...draftOf<object>('post') }
 
 const visiblePosts = () => state.threads.filter((post) => post.status === 'visible')
 

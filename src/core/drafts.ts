@@ -6,7 +6,7 @@ import { uid } from './people'
  * themselves as soon as another app needs room, and goes with the sign-out.
  *
  *     const text = draftOf<string>(`class ${id}`) ?? ''
- *     keepDraft(`class ${id}`, text)          // at every key; null when it was sent or thrown away
+ *     keepDraft(`class ${id}`, text)     // at every key; null once it was sent or thrown away
  */
 export const draftOf = <Draft>(place: string): Draft | undefined => own()[place] as Draft | undefined
 

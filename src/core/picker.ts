@@ -5,9 +5,8 @@ import { icon } from '../ui/icon'
 import { shrink } from '../ui/pictures'
 import { toast } from '../ui/toast'
 import { uploadFiles } from './files'
+import { MOST_BYTES } from './limits'
 import './picker.css'
-
-const MOST_BYTES = 5 * 1024 * 1024
 
 /**
  * The photos that a member has chosen for a post, a comment or a logo. They stay on the device until `upload`.
@@ -31,7 +30,7 @@ export function makePicker(limit: number | (() => number), redraw: () => void) {
       // Emptied while this photo was being prepared: it belongs to what the member has just thrown away.
       if (list !== photos.items) return
       if (!photo) toast('Use JPG, PNG, WebP or GIF photos.')
-      else if (photo.size > MOST_BYTES) toast('That photo is too large. Pick one under 5 MB.')
+      else if (photo.size > MOST_BYTES.photo) toast('That photo is too large. Pick one under 5 MB.')
       else photos.put(photo)
     }
   }

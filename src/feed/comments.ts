@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { closeTalk, shortTalk, type Talk } from '../core/comments/comments'
-import { LONGEST, MOST_PHOTOS } from '../core/limits'
+import { LONGEST, MOST_MEDIA } from '../core/limits'
 import { isMine, repliesTo } from '../core/people'
 import { toReply } from '../core/rows'
 import { type Reply, state } from '../core/state'
@@ -16,7 +16,7 @@ import { feedUi, showUnderWay } from './under-way'
 export const postTalk: Talk<Reply> = {
   name: 'reply',
   longest: LONGEST.comment,
-  photos: MOST_PHOTOS.comment,
+  photos: MOST_MEDIA.comment,
   said: repliesTo,
   async store(postId, { id, parentId, body, images }) {
     const stored = await storeRow('replies', { id, thread_id: postId, parent_id: parentId, body, images })

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { LONGEST } from '../core/limits'
 import { parts } from '../core/parts'
 import { isRegistered } from '../core/rights'
 import { state } from '../core/state'
@@ -24,7 +25,7 @@ export const reportBox = (type: string, id: string) =>
         <textarea
           id="rep-details"
           rows="3"
-          maxlength="500"
+          maxlength=${LONGEST.report}
           aria-label="Details"
           placeholder="Anything the moderators should know? (optional)"
         ></textarea>

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { LONGEST } from '../core/limits'
 import { parts } from '../core/parts'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
@@ -192,7 +193,7 @@ const wordList = () => html`
   )}</ul>
   ${state.words.length ? nothing : unread('No words yet. Run safety.sql to add the starter list.')}
   <form id="wordForm" class="say" novalidate @submit=${addWord}>
-    <input id="word-new" maxlength="40" autocomplete="off" aria-label="New word or phrase" placeholder="Add a word or phrase" />
+    <input id="word-new" maxlength=${LONGEST.word} autocomplete="off" aria-label="New word or phrase" placeholder="Add a word or phrase" />
     <button class="btn primary" type="submit">Add</button>
   </form>`
 

@@ -1,3 +1,4 @@
+import { LONGEST } from '../core/limits'
 import type { MemberId, Reply, Report, Status, Thread } from '../core/state'
 import { HOUR, ms } from '../lib/time'
 
@@ -83,7 +84,7 @@ export function groupReports(reports: Report[]): ReportGroup[] {
 /** A word or phrase as the filter keeps it; null when it holds anything but letters a to z, apostrophes and spaces. */
 export function filterWord(typed: string): string | null {
   const word = typed.trim().toLowerCase().replace(/\s+/g, ' ')
-  return /^[a-z' ]{2,40}$/.test(word) ? word : null
+  return /^[a-z' ]{2,}$/.test(word) && word.length <= LONGEST.word ? word : null
 }
 
 /** How long a suspension may last: the hours, or no end. */

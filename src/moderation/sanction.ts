@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { reasonOf, rowsChanged } from '../core/backend'
+import { LONGEST } from '../core/limits'
 import { loadMembers } from '../core/me'
 import { parts } from '../core/parts'
 import { nameOf, uid } from '../core/people'
@@ -65,7 +66,7 @@ function panel() {
       <textarea
         id="mod-text"
         rows="3"
-        maxlength="500"
+        maxlength=${LONGEST.sanction}
         aria-invalid=${problem ? 'true' : nothing}
         aria-describedby="modErr"
         .value=${isWarning ? 'Please keep to the Community rules: ' : ''}

@@ -59,6 +59,21 @@ language sql immutable as $$
   select app.without_unseen(p_text) !~ '[^\s\u0085\u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u2800\u3000]'
 $$;
 
+-- How long members' texts may be. The page says the same in `src/core/limits.ts`.
+create function app.longest(p_what text) returns int
+language sql immutable as $$
+  select case p_what when 'title' then 140 when 'post' then 5000 when 'comment' then 3000 end
+$$;
+
+-- Refuses a longer text in words, and before the word filter reads it, which would read a whole book.
+create function app.check_length(p_text text, p_what text, p_name text) returns void
+language plpgsql immutable set search_path = app as $$
+begin
+  if char_length(p_text) > app.longest(p_what) then
+    raise exception '% can be at most % characters long.', p_name, to_char(app.longest(p_what), 'FM9,999');
+  end if;
+end $$;
+
 -- Files of the bucket `photos`, all in the folder of the member who shows them.
 create function app.is_media(p_paths text[], p_member uuid, p_most int) returns boolean
 language sql immutable as $$
@@ -69,7 +84,7 @@ language sql immutable as $$
   )
 $$;
 -- Table constraints run as whoever writes the row.
-grant execute on function app.is_media to authenticated;
+grant execute on function app.is_media, app.longest to authenticated;
 
 
 -- Who may do what -------------------------------------------------------------------------------------------
@@ -844,8 +859,8 @@ end $$;
 
 create table public.threads (
   id               uuid primary key default gen_random_uuid(),
-  title            text not null check (char_length(title) between 1 and 140),
-  body             text not null default '' check (char_length(body) <= 5000),
+  title            text not null check (char_length(title) between 1 and app.longest('title')),
+  body             text not null default '' check (char_length(body) <= app.longest('post')),
   images           text[] not null default '{}',
   category         text not null default 'discussion' check (category in ('discussion', 'challenges', 'shoutouts')),
   author_id        uuid not null default auth.uid() references auth.users on delete cascade,
@@ -893,13 +908,8 @@ begin
   if new.category <> 'discussion' then
     raise exception 'Members publish Daily Updates only.';
   end if;
-  -- Before the word filter, which would read a whole book.
-  if char_length(new.title) > 140 then
-    raise exception 'A title can be at most 140 characters long.';
-  end if;
-  if char_length(new.body) > 5000 then
-    raise exception 'Details can be at most 5,000 characters long.';
-  end if;
+  perform app.check_length(new.title, 'title', 'A title');
+  perform app.check_length(new.body, 'post', 'Details');
   if app.is_blank(new.title) then
     raise exception 'Give your post a title.';
   end if;
@@ -929,7 +939,7 @@ create table public.replies (
   id         uuid primary key default gen_random_uuid(),
   thread_id  uuid not null references public.threads on delete cascade,
   parent_id  uuid references public.replies on delete cascade,
-  body       text not null default '' check (char_length(body) <= 3000),
+  body       text not null default '' check (char_length(body) <= app.longest('comment')),
   images     text[] not null default '{}',
   author_id  uuid not null default auth.uid() references auth.users on delete cascade,
   created_at timestamptz not null default now(),
@@ -977,9 +987,7 @@ begin
   then
     raise exception 'This post is no longer here.';
   end if;
-  if char_length(new.body) > 3000 then
-    raise exception 'A comment can be at most 3,000 characters long.';
-  end if;
+  perform app.check_length(new.body, 'comment', 'A comment');
   if app.is_blank(new.body) and new.images = '{}' then
     raise exception 'Write a comment or add a photo.';
   end if;

@@ -83,9 +83,7 @@ begin
   if post.id is null then
     raise exception 'You can change your own posts only.';
   end if;
-  if char_length(p_body) > 5000 then
-    raise exception 'Details can be at most 5,000 characters long.';
-  end if;
+  perform app.check_length(p_body, 'post', 'Details');
   if app.is_blank(coalesce(p_body, '')) and post.images = '{}' then
     raise exception 'A post without photos needs some details.';
   end if;

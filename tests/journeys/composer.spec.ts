@@ -225,6 +225,35 @@ test('Back in the middle of a post asks before everything is gone', async ({ tow
   await expect(details(page)).toHaveValue('The long story of the bridge')
 })
 
+test('a post being written is there again when the phone has loaded the page anew, and gone with the sign-out', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, 'The long story of')
+  await page.getByText('Add location (optional)').tap()
+  await page.getByLabel('Town / city').fill('Arkelo')
+  await page.getByLabel('State', { exact: true }).selectOption('Ondo')
+  // A phone does not ask.
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.reload()
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await expect(details(page)).toHaveValue('The long story of')
+  await expect(page.getByLabel('Town / city')).toHaveValue('Arkelo')
+  await expect(page.getByLabel('State', { exact: true })).toHaveValue('Ondo')
+
+  const again = await ada.signIn()
+  await page.evaluate(async ({ access_token, refresh_token }) => {
+    const { auth } = window.TavroCommunity.client!
+    await auth.signOut({ scope: 'local' })
+    await auth.setSession({ access_token, refresh_token })
+  }, again)
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await expect(details(page)).toHaveValue('')
+  await expect(page.getByLabel('Town / city')).toBeHidden()
+})
+
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {
   faults.expect(/400 .*tav_edit_update/)
   await town.sql(`insert into blocked_words values ('ghost road') on conflict do nothing`)

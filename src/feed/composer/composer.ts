@@ -1,12 +1,15 @@
 import { html } from 'lit-html'
 import { openPost } from '../../core/actions'
+import { draftOf, keepDraft } from '../../core/drafts'
 import { render } from '../../core/frame'
+import { MOST_MEDIA } from '../../core/limits'
 import { parts } from '../../core/parts'
 import { uid } from '../../core/people'
 import { makePicker, takeFiles } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
 import { toThread } from '../../core/rows'
 import { state } from '../../core/state'
+import { newId } from '../../lib/ids'
 import type { Chosen } from '../../ui/chosen-files'
 import { byId, draw, show } from '../../ui/draw'
 import { prefersStill } from '../../ui/motion'
@@ -17,24 +20,31 @@ import { type Clip, makeClipList } from './clips'
 import './composer.css'
 import './edit-post'
 import { clearLocation, locationPanel, locationText } from './location'
-import { forgetUnanswered, type PostRow, publishPost } from './publish'
-import { fitsClip, looksLikeClip, MOST_MEDIA, postProblem } from './rules'
+import { forgetUploads, type PostRow, PublishedBefore, publishPost } from './publish'
+import { fitsClip, looksLikeClip, postProblem } from './rules'
 import { composerView } from './view'
 
 /**
- * The panel in which a member writes a Daily Update. The draft outlives the panel: text and place stay in their fields,
- * photos and clips in their lists, until the post is published or the member cancels.
+ * The panel in which a member writes a Daily Update. The draft outlives the panel: text and place are kept as drafts,
+ * photos and clips in their lists, until the post is published or the member cancels or signs out.
  */
 Object.assign(parts, { openComposer, hideComposer, draft, fillDraft })
 
 let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
 let problem = ''
-/** Only features write it, to mark what a post belongs to. */
-let title = ''
 /** How far down the member was when the panel covered the view. */
 let left = 0
 
-const postPhotos = makePicker(() => MOST_MEDIA - storyVideo.count, paint)
+interface Written {
+  id: string
+  /** Only features write it, to mark what a post belongs to. */
+  title: string
+  body: string
+}
+const written = () => draftOf<Written>('post') ?? { id: newId(), title: '', body: '' }
+const write = (change: Partial<Written>) => keepDraft('post', { ...written(), ...change })
+
+const postPhotos = makePicker(() => MOST_MEDIA.post - storyVideo.count, paint)
 const storyVideo = makeClipList(chosen, paint)
 const camera = makeCamera({
   changed: paint,
@@ -62,22 +72,21 @@ function hideComposer(): void {
 function closeComposer(): void {
   camera.stop(true)
   show('composer', false)
-  fillDraft({ title: '', body: '' })
+  keepDraft('post', null)
   postPhotos.clear()
   storyVideo.clear()
   clearLocation()
-  forgetUnanswered()
-  paint()
+  forgetUploads()
 }
 
 function draft() {
-  return { title, body: details()?.value ?? '', media: chosen() > 0 }
+  const { title, body } = written()
+  return { title, body, media: chosen() > 0 }
 }
 
 function fillDraft(given: { title?: string; body?: string }): void {
-  title = given.title ?? title
-  const box = details()
-  if (box && given.body !== undefined) box.value = given.body
+  write(given)
+  paint()
 }
 
 const details = () => byId<HTMLTextAreaElement>('post-body')
@@ -96,6 +105,7 @@ function paint(): void {
     'composer',
     composerView(
       {
+        body: written().body,
         locked,
         publishing,
         label: task === 'uploading' ? 'Uploading media…' : publishing ? 'Publishing…' : 'Publish post',
@@ -119,9 +129,10 @@ const editButton = (photo: Chosen, locked: boolean) => html`
   <button class="btn small" type="button" ?disabled=${locked} @click=${() => editPhoto(photo)}>Edit photo</button>`
 
 const act = {
+  typed: (event: Event) => write({ body: (event.target as HTMLTextAreaElement).value }),
   choose: (event: Event) => addMedia(takeFiles(event.target as HTMLInputElement)),
   film() {
-    if (chosen() >= MOST_MEDIA) toast('Remove one item before recording a video.')
+    if (chosen() >= MOST_MEDIA.post) toast('Remove one item before recording a video.')
     else if (filmsInPage()) void camera.start().then(showFilming)
     else byId('post-record')?.click()
   },
@@ -184,7 +195,8 @@ const editClip = (clip: Clip) =>
 
 async function publish(): Promise<void> {
   if (!requireWrite() || isLocked()) return
-  let body = details()!.value.trim()
+  const post = written()
+  let body = post.body.trim()
   try {
     body = (body + locationText()).trim()
   } catch (error) {
@@ -197,13 +209,15 @@ async function publish(): Promise<void> {
   }
 
   const author = uid()
+  write(post)
   // The chime at the end may sound only if it is allowed while the member taps.
   window.TavroSocial?.unlockSound()
   await during('uploading', async () => {
     try {
       const row = await publishPost(
         {
-          title: title.trim() || 'Daily update',
+          id: post.id,
+          title: post.title.trim() || 'Daily update',
           body,
           photos: postPhotos.items.map((photo) => photo.file),
           clips: storyVideo.items.map((clip) => clip.file),
@@ -215,7 +229,9 @@ async function publish(): Promise<void> {
       )
       if (author === uid()) showPublished(row)
     } catch (error) {
-      if (author === uid()) fail((error as Error).message)
+      if (author !== uid()) return
+      if (error instanceof PublishedBefore) write({ id: newId() })
+      fail((error as Error).message)
     }
   })
 }
@@ -262,18 +278,11 @@ addEventListener('beforeunload', (event) => {
   const { body, media } = draft()
   if (task || (!byId('composer')!.hidden && (body.trim() || media))) event.preventDefault()
 })
-/** Whose draft it is: after signing in again it is still there, for anybody else it is gone. */
 let writer = uid()
 addEventListener('tavro-auth-changed', () => {
-  const me = uid()
-  if (me && me !== writer) {
-    if (details()) closeComposer()
-    writer = me
-  }
-  if (me || !details()) return
-  hideComposer()
-  clearLocation()
-  paint()
+  if (writer === uid()) return
+  writer = uid()
+  if (details()) closeComposer()
 })
 
 declare global {

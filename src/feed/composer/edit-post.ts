@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { readAgain } from '../../core/forum'
+import { LONGEST } from '../../core/limits'
 import { isMine } from '../../core/people'
 import { requireWrite } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
@@ -20,7 +21,7 @@ function editPost(post: Thread): void {
     <form class="stack" novalidate @submit=${save}>
       <div class="field">
         <label for="edit-details">Details</label>
-        <textarea id="edit-details" name="details" rows="6" maxlength="5000" .defaultValue=${post.body}></textarea>
+        <textarea id="edit-details" name="details" rows="6" maxlength=${LONGEST.post} .defaultValue=${post.body}></textarea>
         <small>Your photos, videos, comments and original posting date stay with this post. Edit your details at any time, including immediately after posting.</small>
       </div>
       <p class="err-line" role="alert">${problem}</p>

@@ -1,46 +1,35 @@
 import { html } from 'lit-html'
-import { byId } from '../../ui/draw'
+import { live } from 'lit-html/directives/live.js'
+import { draftOf, keepDraft } from '../../core/drafts'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
-import { type Place, type Point, placeLines, pointText } from './rules'
+import { type Place, placeLines, pointText } from './rules'
 
 const STATES =
   'Abia,Adamawa,Akwa Ibom,Anambra,Bauchi,Bayelsa,Benue,Borno,Cross River,Delta,Ebonyi,Edo,Ekiti,Enugu,FCT Abuja,Gombe,Imo,Jigawa,Kaduna,Kano,Katsina,Kebbi,Kogi,Kwara,Lagos,Nasarawa,Niger,Ogun,Ondo,Osun,Oyo,Plateau,Rivers,Sokoto,Taraba,Yobe,Zamfara'.split(
     ',',
   )
 
-const FIELDS = {
-  street: 'postLocationStreet',
-  area: 'postLocationArea',
-  town: 'postLocationTown',
-  state: 'postLocationState',
-}
-const field = (id: string) => byId<HTMLInputElement | HTMLSelectElement>(id)
+const NOWHERE: Place = { street: '', area: '', town: '', state: '', point: null }
+const place = () => draftOf<Place>('place of the post') ?? NOWHERE
+const change = (change: Partial<Place>) => keepDraft('place of the post', { ...place(), ...change })
 
-let point: Point | null = null
 let status = ''
 /** Grows with every request and whenever the panel is emptied, so that a late answer of the device is dropped. */
 let ticket = 0
 
 /** Where the post happened, as lines for the end of its text. Fails with a sentence when the place has no state. */
-export function locationText(): string {
-  const words = Object.entries(FIELDS).map(([name, id]) => [name, field(id)?.value ?? ''])
-  return placeLines({ ...(Object.fromEntries(words) as Omit<Place, 'point'>), point })
-}
+export const locationText = () => placeLines(place())
 
 export function clearLocation(): void {
   ticket++
-  point = null
   status = ''
-  for (const id of Object.values(FIELDS)) {
-    const box = field(id)
-    if (box) box.value = ''
-  }
-  const panel = byId<HTMLDetailsElement>('postLocation')
-  if (panel) panel.open = false
+  keepDraft('place of the post', null)
+  redraw()
 }
+let redraw = () => {}
 
-function findMe(redraw: () => void): void {
+function findMe(): void {
   const say = (text: string) => {
     status = text
     redraw()
@@ -55,7 +44,8 @@ function findMe(redraw: () => void): void {
   navigator.geolocation.getCurrentPosition(
     ({ coords }) => {
       if (mine !== ticket) return
-      point = { latitude: coords.latitude, longitude: coords.longitude }
+      const point = { latitude: coords.latitude, longitude: coords.longitude }
+      change({ point })
       say(
         `Map pin selected (${pointText(point, 5, ', ')}). Approximate accuracy: ${Math.round(coords.accuracy)} metres. ` +
           'Add your street and state above, or remove the pin.',
@@ -68,46 +58,56 @@ function findMe(redraw: () => void): void {
   )
 }
 
-/** The folded panel in the composer. Its fields keep what the member typed; no drawing touches them. */
-export const locationPanel = (redraw: () => void) => html`
-  <details id="postLocation" class="cp-place well">
+/** The folded panel in the composer, which `redraw` draws again. */
+export const locationPanel = (drawAgain: () => void) => {
+  redraw = drawAgain
+  const now = place()
+  return html`
+  <details id="postLocation" class="cp-place well" ?open=${now !== NOWHERE}>
     <summary>${icon('place')}Add location (optional)</summary>
     <div class="stack">
       <small>This location will be visible with your post. Use a public place if you prefer to keep your home address private.</small>
       <div class="pair">
         <div class="field">
           <label for="postLocationState">State</label>
-          <select id="postLocationState">
+          <select
+            id="postLocationState"
+            @change=${(event: Event) => change({ state: (event.target as HTMLSelectElement).value })}
+          >
             <option value="">Choose state</option>
-            ${STATES.map((name) => html`<option>${name}</option>`)}
+            ${STATES.map((name) => html`<option .selected=${live(name === now.state)}>${name}</option>`)}
           </select>
         </div>
-        ${words('postLocationTown', 'Town / city', 'e.g. Arkelo', 80)}
-        ${words('postLocationArea', 'Area / community', 'e.g. Soriba', 80)}
-        ${words('postLocationStreet', 'Street / public place', 'Street, market or landmark', 120)}
+        ${words('town', 'postLocationTown', 'Town / city', 'e.g. Arkelo', 80)}
+        ${words('area', 'postLocationArea', 'Area / community', 'e.g. Soriba', 80)}
+        ${words('street', 'postLocationStreet', 'Street / public place', 'Street, market or landmark', 120)}
       </div>
       <div class="row-of">
-        <button id="postLocationCurrent" class="btn small" type="button" @click=${() => findMe(redraw)}>Use current location</button>
-        <button
-          id="postLocationClear"
-          class="btn plain small"
-          type="button"
-          @click=${() => {
-            clearLocation()
-            redraw()
-          }}
-        >
-          Remove location
-        </button>
+        <button id="postLocationCurrent" class="btn small" type="button" @click=${findMe}>Use current location</button>
+        <button id="postLocationClear" class="btn plain small" type="button" @click=${clearLocation}>Remove location</button>
       </div>
       <p id="postLocationStatus" class="status" role="status">${status}</p>
     </div>
   </details>`
+}
 
-const words = (id: string, label: string, example: string, most: number) => html`
+const words = (
+  part: 'town' | 'area' | 'street',
+  id: string,
+  label: string,
+  example: string,
+  most: number,
+) => html`
   <div class="field">
     <label for=${id}>${label}</label>
-    <input id=${id} maxlength=${most} placeholder=${example} autocomplete="off" />
+    <input
+      id=${id}
+      maxlength=${most}
+      placeholder=${example}
+      autocomplete="off"
+      .value=${live(place()[part])}
+      @input=${(event: Event) => change({ [part]: (event.target as HTMLInputElement).value })}
+    />
   </div>`
 
 declare global {

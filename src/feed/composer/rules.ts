@@ -1,9 +1,6 @@
+import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/limits'
 import { CLIP_TYPES } from '../../lib/media'
 import { mapLink } from '../place'
-
-export const MOST_MEDIA = 4
-const MOST_CLIP_BYTES = 50 * 1024 * 1024
-const MOST_TEXT = 5000
 
 // ---- Clips
 
@@ -18,10 +15,10 @@ export function clipType(file: { name: string; type: string }): string | null {
 export function clipProblem(file: { name: string; type: string; size: number }, chosen: number) {
   if (!clipType(file)) return 'Choose an MP4, WebM or MOV video.'
   if (!fitsClip(file.size)) return 'Choose a video up to 50 MB.'
-  return chosen >= MOST_MEDIA ? 'Add up to 4 photos and videos together.' : null
+  return chosen >= MOST_MEDIA.post ? 'Add up to 4 photos and videos together.' : null
 }
 
-export const fitsClip = (bytes: number) => bytes > 0 && bytes <= MOST_CLIP_BYTES
+export const fitsClip = (bytes: number) => bytes > 0 && bytes <= MOST_BYTES.clip
 
 /** Some phones give a clip no type; then its name tells. */
 export const looksLikeClip = (file: { name: string; type: string }) =>
@@ -31,8 +28,8 @@ export const looksLikeClip = (file: { name: string; type: string }) =>
 
 /** Why a post cannot be published as it stands; null when it can. */
 export function postProblem(body: string, media: number): string | null {
-  if (body.length > MOST_TEXT) return 'Your details and location together must be under 5,000 characters.'
-  if (media > MOST_MEDIA) return 'Add up to 4 photos and videos together.'
+  if (body.length > LONGEST.post) return 'Your details and location together must be under 5,000 characters.'
+  if (media > MOST_MEDIA.post) return 'Add up to 4 photos and videos together.'
   return body || media ? null : 'Add some details, a photo or a video.'
 }
 

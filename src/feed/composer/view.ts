@@ -1,9 +1,12 @@
 import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { LONGEST } from '../../core/limits'
 import { PHOTOS } from '../../core/picker'
 import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 
 export interface Composer {
+  body: string
   /** Media are being prepared, edited, filmed or published: nothing else may begin. */
   locked: boolean
   publishing: boolean
@@ -18,6 +21,7 @@ export interface Composer {
 }
 
 export interface ComposerAct {
+  typed(event: Event): void
   choose(event: Event): void
   film(): void
   filmed(event: Event): void
@@ -35,8 +39,10 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
       <textarea
         id="post-body"
         rows="5"
-        maxlength="5000"
+        maxlength=${LONGEST.post}
         placeholder="Share your daily news, experiences or community moments."
+        .value=${live(composer.body)}
+        @input=${act.typed}
         ?readonly=${composer.publishing}
       ></textarea>
       <div>

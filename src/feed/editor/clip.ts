@@ -1,8 +1,8 @@
+import { MOST_BYTES } from '../../core/limits'
 import { startSound } from '../../ui/sound'
 import { copyTo } from './canvas'
 import type { Selection } from './frame'
 
-const MOST_BYTES = 52_428_800
 const TYPES = ['video/mp4', 'video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
 
 /** A player with its first frame ready, or a plain sentence why not. */
@@ -100,7 +100,7 @@ export async function recordClip(
       if (!data.size) return
       chunks.push(data)
       bytes += data.size
-      if (bytes > MOST_BYTES) stopFor('The edited video is over 50 MB. Choose a shorter clip.')
+      if (bytes > MOST_BYTES.clip) stopFor('The edited video is over 50 MB. Choose a shorter clip.')
     })
     const stopped = happens(recorder, 'stop', 'Video saving stopped. Try a shorter clip.')
     patience = setTimeout(
