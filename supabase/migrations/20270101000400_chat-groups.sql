@@ -176,7 +176,7 @@ grant execute on function app.can_post_in_room to authenticated;
 create function app.keep_message_pace() returns void
 language plpgsql security definer set search_path = app, pg_temp as $$
 begin
-  perform app.keep_pace('messages', 8, '10 seconds');
+  perform app.keep_pace('messages', 30, '10 seconds');
 exception when raise_exception then
   raise exception 'You are sending messages too fast.';
 end $$;

@@ -422,7 +422,7 @@ begin
     if p_peer is null or p_peer = me or not app.is_complete(p_peer) or app.is_suspended(p_peer) then
       raise exception 'Choose another member: this one cannot take chat requests now.';
     end if;
-    perform app.keep_pace('chat requests', 60, '1 hour');
+    perform app.keep_pace('chat requests', 200, '1 hour');
 
     -- Both may ask in the same moment: the second waits here for the first.
     insert into chats (pair) values (two) on conflict (pair) do update set pair = excluded.pair returning id into chat;
@@ -470,7 +470,7 @@ begin
   end if;
   select * into file from chat_files where id = p_id and owner_id = me;
   if file.id is null then
-    perform app.keep_pace('chat files', 100, '1 hour');
+    perform app.keep_pace('chat files', 500, '1 hour');
     insert into chat_files (id, chat_id, owner_id, name, mime, size)
     values (p_id, t, me, coalesce(nullif(called, ''), 'File'), lower(m), z) returning * into file;
   end if;
@@ -829,7 +829,7 @@ begin
     raise exception 'Unknown member. Search for the members again.';
   end if;
   if wanted <> '{}' then
-    perform app.keep_pace('group invitations', 30, '1 hour');
+    perform app.keep_pace('group invitations', 200, '1 hour');
     insert into chat_places (chat_id, member_id, status) select p_group, member, 'invited' from unnest(wanted) member;
     perform app.notify_chat(wanted, 'invitation',
       'Invitation to the group ' || (select name from member_groups where id = p_group), 'group', p_group);

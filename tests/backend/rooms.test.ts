@@ -212,12 +212,12 @@ test('whoever writes faster than a hand can is held up, and a message sent again
   const ada = signedIn((await town.member()).id)
   const send = (id: number) =>
     town.as(ada, `insert into chat_messages (id, room, body) values ($1, 'room-town-square', 'Hello')`, [
-      `40000000-0000-4000-8000-00000000000${id}`,
+      `40000000-0000-4000-8000-0000000000${id}`,
     ])
-  await send(1)
-  await expect(send(1)).rejects.toThrow('duplicate key')
-  for (let id = 2; id <= 8; id++) await send(id)
-  await expect(send(9)).rejects.toThrow('You are sending messages too fast.')
+  await send(10)
+  await expect(send(10)).rejects.toThrow('duplicate key')
+  for (let id = 11; id <= 39; id++) await send(id)
+  await expect(send(40)).rejects.toThrow('You are sending messages too fast.')
 })
 
 test('a card tells of the latest message, the members and whether one belongs to them', async () => {
