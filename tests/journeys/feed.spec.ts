@@ -474,9 +474,58 @@ test('videos that a text links to play on the post page', async ({ town, page })
     .toBe('https://films.example/rain.mp4')
 })
 
+test('who deletes is asked first; then the post is gone everywhere, with its comments and pictures', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const [author, guest] = [await memberPage(ada), await memberPage(bola)]
+  await Promise.all([author.goto('/'), guest.goto('/')])
+  const upload = (page: Page, { id }: Member) =>
+    page.evaluate(
+      async (path) => {
+        const photo = new Blob(['photo'], { type: 'image/jpeg' })
+        await window.TavroCommunity.client!.storage.from('photos').upload(path, photo)
+        return path
+      },
+      `${id}/${'d'.repeat(32)}.jpg`,
+    )
+  const files = [await upload(author, ada), await upload(guest, bola)]
+  const post = await publish(town, ada, { title: 'Lost and found', images: [files[0]!] })
+  await town.sql(`insert into replies (thread_id, body, images, author_id) values ($1, 'My hat!', $2, $3)`, [
+    post,
+    [files[1]],
+    bola.id,
+  ])
+  const comment = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, body, author_id) values ($1, 'Not mine.', $2) returning id`,
+    [post, bola.id],
+  )
+  await expect(card(guest, 'Lost and found').getByRole('button', { name: 'Comment · 2' })).toBeVisible()
+
+  await card(guest, 'Lost and found').getByRole('link', { name: 'Lost and found' }).click()
+  await guest.locator(`#c-${comment[0]!.id}`).getByRole('button', { name: 'Delete' }).click()
+  await guest.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(said(guest)).toHaveText('Comment deleted')
+  await expect(guest.getByText('Not mine.')).toHaveCount(0)
+
+  await card(author, 'Lost and found').getByRole('button', { name: 'Delete post' }).click()
+  const question = author.getByRole('alertdialog')
+  await question.getByRole('button', { name: 'Keep it' }).click()
+  await author.getByRole('button', { name: 'Delete post' }).click()
+  await question.getByRole('button', { name: 'Delete post' }).click()
+  await expect(said(author)).toHaveText('Post deleted')
+  await expect(card(author, 'Lost and found')).toHaveCount(0)
+  await expect(guest.getByRole('heading', { name: 'This post was removed' })).toBeVisible()
+  expect(await town.sql('select from replies where thread_id = $1', [post])).toEqual([])
+  await expect.poll(() => town.sql('select from storage.objects where name = any ($1)', [files])).toEqual([])
+})
+
 test('a moderator whose right has ended pins nothing', async ({ town, memberPage }) => {
   const moderator = await town.member({ moderator: true })
-  await publish(town, await town.member(), { title: 'Meeting on Saturday' })
+  const ada = await town.member()
+  await publish(town, ada, { title: 'Meeting on Saturday' })
+  await publish(town, ada, { title: 'Rain on Sunday' })
   const page = await memberPage(moderator)
   await page.goto('/')
   const shown = card(page, 'Meeting on Saturday')
@@ -486,7 +535,11 @@ test('a moderator whose right has ended pins nothing', async ({ town, memberPage
   }
   await choose('Pin post')
   await expect(said(page)).toHaveText('Post pinned to the top')
-  await expect(page.locator('[data-feed-post]').first()).toContainText('Meeting on Saturday')
+  const other = await memberPage(ada)
+  await other.goto('/')
+  for (const reader of [page, other]) {
+    await expect(reader.locator('[data-feed-post]').first()).toContainText('Meeting on Saturday')
+  }
   await town.sql('delete from admins where user_id = $1', [moderator.id])
   await choose('Unpin post')
   await expect(said(page)).toHaveText('Could not change the pin.')

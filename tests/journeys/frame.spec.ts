@@ -140,17 +140,16 @@ test('what one member writes, the other is told within a second', async ({ town,
   const writer = await memberPage(ada)
   await writer.goto('/')
   await expect(writer.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
-  const write = () =>
-    writer.evaluate(async () => {
-      const sb = window.TavroCommunity.client!
-      await sb
-        .from('threads')
-        .insert({ title: 'The bus is here', body: 'Two seats left.', category: 'discussion', images: [] })
-    })
-  // The feed is joined a moment after the page shows.
+  const write = (body: string) =>
+    writer.evaluate(async (body) => {
+      await window.TavroCommunity.client!.from('threads').insert({ title: 'Daily update', body })
+    }, body)
+  // The feed is joined a moment after the page shows. Each try waits for its own news, not for those of the last.
+  let buses = 0
   await expect(async () => {
-    await write()
-    await expect(reader.getByText('The bus is here').first()).toBeVisible({ timeout: 1000 })
+    const news = `Bus number ${++buses} is here.`
+    await write(news)
+    await expect(reader.getByText(news)).toBeVisible({ timeout: 1000 })
   }).toPass()
 })
 
