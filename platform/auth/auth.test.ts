@@ -103,7 +103,7 @@ describe('the e-mailed link and code', () => {
 
   it.each([
     ['http://localhost:3000/?ref=0123#posts', true],
-    ['http://localhost:5173/', true],
+    ['http://127.0.0.1:5173/', true],
     ['https://new.arkelo.example/deep/page?a=b', true],
     ['https://arkelo.example.elsewhere.example/', false],
     ['https://elsewhere.example/', false],

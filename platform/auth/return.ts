@@ -5,10 +5,13 @@
 export function returnAddress(asked: string | undefined, siteUrl: string, allowed: string[] = []): string {
   if (!asked || !URL.canParse(asked)) return siteUrl
   const address = new URL(asked)
-  const onSite = /^https?:$/.test(address.protocol) && address.hostname === new URL(siteUrl).hostname
+  const onSite = /^https?:$/.test(address.protocol) && hostOf(address) === hostOf(new URL(siteUrl))
   const bare = asked.split('#')[0]!
   return onSite || allowed.some((pattern) => matches(pattern, bare)) ? asked : siteUrl
 }
+
+/** This machine answers to two names. */
+const hostOf = ({ hostname }: URL) => (hostname === '127.0.0.1' ? 'localhost' : hostname)
 
 function matches(pattern: string, address: string): boolean {
   const wild: Record<string, string> = { '**': '.*', '*': '[^./]*', '?': '[^./]' }

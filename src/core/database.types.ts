@@ -204,16 +204,19 @@ export type Database = {
       likes: {
         Row: {
           created_at: string
+          id: string
           thread_id: string
           user_id: string
         }
         Insert: {
           created_at?: string
+          id?: string
           thread_id: string
           user_id?: string
         }
         Update: {
           created_at?: string
+          id?: string
           thread_id?: string
           user_id?: string
         }

@@ -28,8 +28,7 @@ language sql stable set search_path = public, pg_temp as $$
       from (select thread_id, count(*) as total from replies where thread_id in (select id from posts) group by 1) answered
     ),
     'liked', (
-      select coalesce(jsonb_agg(thread_id), '[]') from likes
-      where user_id = auth.uid() and thread_id in (select id from posts)
+      select coalesce(jsonb_agg(liked), '[]') from app.liked_by_me(array(select id from posts)) liked
     ),
     'reposted', (
       select coalesce(jsonb_agg(thread_id), '[]') from tav_post_reposts

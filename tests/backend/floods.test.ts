@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-const tooFast = 'That was a lot in a short time.'
+const tooFast = 'You are going too fast.'
 
 test('each member’s pace is counted by itself, and begins anew after its span', async () => {
   const [ada, tunde] = [signedIn((await town.member()).id), signedIn((await town.member()).id)]
@@ -31,6 +31,78 @@ test('each member’s pace is counted by itself, and begins anew after its span'
   await town.as(ada, knock)
   await expect(town.as(tunde, 'insert into knocks values (1), (2), (3)')).rejects.toThrow(tooFast)
   expect(await town.sql('select count from app.paces order by count')).toEqual([{ count: 1 }, { count: 1 }])
+})
+
+/** What a script does at once, as the statement that does it, and how often. */
+const floods: [what: string, statement: string, times: number, refusal: string][] = [
+  [
+    '5,000 comments in five requests',
+    `insert into replies (thread_id, body) select $1, 'Hello ' || n from generate_series(1, 1000) n`,
+    1,
+    tooFast,
+  ],
+  [
+    'six comments in one request',
+    `insert into replies (thread_id, body) select $1, 'Hello ' || n from generate_series(1, 6) n`,
+    1,
+    'too much at once',
+  ],
+  [
+    '1,000 posts in one request',
+    `insert into threads (title, body) select $1, 'Hello ' || n from generate_series(1, 1000) n`,
+    1,
+    tooFast,
+  ],
+  [
+    '500 game rooms',
+    `select tavro_ludo('create', '', '{"house": "Kuve", "colour": 1}') ->> 'error' as error where $1 <> ''`,
+    41,
+    tooFast,
+  ],
+  [
+    '4,000 reports',
+    `insert into reports (target_type, target_id, reason) select 'thread', id, 'spam' from threads where $1 <> '' limit 61`,
+    1,
+    tooFast,
+  ],
+  [
+    'reports on what does not exist',
+    `insert into reports (target_type, target_id, reason) values ('thread', gen_random_uuid(), $1)`,
+    1,
+    'no longer here',
+  ],
+]
+test.each(floods)('%s', async (_, statement, times, refusal) => {
+  const { id } = await town.member()
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id)
+     select 'Market day', 'Come early', $1 from generate_series(1, 61) returning id`,
+    [id],
+  )
+  const answers: unknown[] = []
+  for (let i = 0; i < times; i++)
+    answers.push(await town.as(signedIn(id), statement, [post!.id]).catch((error) => error.message))
+  expect(JSON.stringify(answers.pop())).toContain(refusal)
+  expect(JSON.stringify(answers)).not.toContain(refusal)
+})
+
+test.each([
+  ['1 GB of clips in eleven seconds', 10, 50_000_000, 'now()'],
+  ['a hundred clips in a day', 100, 50_000_000, `now() - interval '3 hours'`],
+  ['a thousand small files in a day', 1000, 10, `now() - interval '3 hours'`],
+])('%s fill a folder', async (_, files, size, at) => {
+  const { id } = await town.member()
+  const upload = () =>
+    town.try(signedIn(id), `insert into storage.objects (bucket_id, name) values ('photos', $1)`, [
+      `${id}/one-more.mp4`,
+    ])
+  const store = `insert into storage.objects (bucket_id, name, created_at, metadata)
+    select 'photos', $1 || '/clip-' || n || '.mp4', ${at}, jsonb_build_object('size', $3::int)
+    from generate_series(1, $2) n`
+  await town.sql(store, [id, files / 2, size])
+  expect(await upload()).toEqual([])
+  await town.sql(store.replace('clip', 'film'), [id, files / 2, size])
+  expect(await upload()).toMatch('row-level security')
 })
 
 test('one request writes few rows', async () => {

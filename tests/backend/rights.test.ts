@@ -15,6 +15,7 @@ let author: string
 let member: string
 let suspended: string
 let moderator: string
+let owner: string
 let account: string
 
 beforeAll(async () => {
@@ -25,19 +26,21 @@ beforeAll(async () => {
   moderator = (await town.member({ moderator: true })).id
   account = (await town.member({ registered: false })).id
   const newcomer = (await town.member({ photo: false })).id
-  const owner = (await town.member({ owner: true })).id
+  owner = (await town.member({ owner: true })).id
+  const suspendedModerator = (await town.member({ moderator: true })).id
   people = {
     visitor,
     newcomer: signedIn(newcomer),
     member: signedIn(member),
     author: signedIn(author),
     suspended: signedIn(suspended),
+    'suspended moderator': signedIn(suspendedModerator, 'aal2'),
     'moderator without the second step': signedIn(moderator),
     moderator: signedIn(moderator, 'aal2'),
     owner: signedIn(owner, 'aal2'),
   }
   await town.sql(`
-    insert into bans (user_id, reason) values ('${suspended}', 'Insults');
+    insert into bans (user_id, reason) values ('${suspended}', 'Insults'), ('${suspendedModerator}', 'Insults');
     update profiles set verified = true where id = '${author}';
     insert into threads (id, title, author_id, body, status) values
       ('${post}', 'Market day', '${author}', 'Yams are cheap today', 'visible'),
@@ -55,7 +58,7 @@ beforeAll(async () => {
 afterAll(() => town.close())
 
 const everyone =
-  'visitor, newcomer, member, author, suspended, moderator without the second step, moderator, owner'
+  'visitor, newcomer, member, author, suspended, suspended moderator, moderator without the second step, moderator, owner'
 const signedInPeople = everyone.replace('visitor, ', '')
 const writers = 'member, author, moderator without the second step, moderator, owner'
 const moderators = 'moderator, owner'
@@ -97,6 +100,12 @@ const rights: [what: string, statement: () => string, who: string][] = [
     () => `delete from replies where id = '${comment}' returning id`,
     `author, ${moderators}`,
   ],
+  ['read who likes a post', () => `select user_id from likes where thread_id = '${post}'`, signedInPeople],
+  [
+    'read how many like a post',
+    () => `select where tav_like_counts(array['${post}'::uuid]) ->> '${post}' = '1'`,
+    everyone,
+  ],
   ['like', () => `insert into likes (thread_id) values ('${post}') returning *`, writers],
   ['take a like back', () => `delete from likes where thread_id = '${post}' returning *`, 'suspended'],
   ['repost', () => `select tav_repost('${post}', false)`, writers],
@@ -126,7 +135,7 @@ const rights: [what: string, statement: () => string, who: string][] = [
   [
     'change the quarter beside one’s own posts',
     () => `update profiles set area = 'Ferun' where id = auth.uid() returning id`,
-    signedInPeople.replace('suspended, ', ''),
+    signedInPeople.replace('suspended, suspended moderator, ', ''),
   ],
   [
     'save one’s own profile as it is',
@@ -172,7 +181,7 @@ const rights: [what: string, statement: () => string, who: string][] = [
     () => `delete from bans where user_id = '${suspended}' returning user_id`,
     moderators,
   ],
-  ['read a suspension', () => `select from bans`, `suspended, ${moderators}`],
+  ['read a suspension', () => `select from bans`, `suspended, suspended moderator, ${moderators}`],
   [
     'warn a member',
     () => `insert into warnings (user_id, message) values ('${member}', 'Be kind')`,
@@ -180,6 +189,7 @@ const rights: [what: string, statement: () => string, who: string][] = [
   ],
   ['acknowledge a warning', () => `update warnings set seen_at = now() where true returning id`, 'suspended'],
   ['suspend a moderator', () => `insert into bans (user_id) values ('${moderator}')`, 'owner'],
+  ['suspend the owner', () => `insert into bans (user_id) values ('${owner}')`, ''],
   ['make a moderator', () => `insert into admins (user_id) values ('${author}')`, 'owner'],
   [
     'remove a moderator',
@@ -216,6 +226,17 @@ const rights: [what: string, statement: () => string, who: string][] = [
     'put a picture into another member’s folder',
     () => `insert into storage.objects (bucket_id, name) values ('photos', '${author}/picture2.jpg')`,
     'author',
+  ],
+  [
+    'store a picture for everybody to see',
+    () => `insert into storage.objects (bucket_id, name) values ('photos', auth.uid() || '/picture2.jpg')`,
+    writers,
+  ],
+  [
+    'store the photo that completes a registration',
+    () =>
+      `insert into storage.objects (bucket_id, name) values ('photos', auth.uid() || '/avatar-123456.webp')`,
+    `newcomer, ${writers}`,
   ],
   [
     'put a page with script beside the pictures',
