@@ -94,5 +94,5 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} $
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage({ viewport: { width: WIDTH, height: HEIGHT } })
 await page.setContent(`<style>body { margin: 0 }</style>${picture}`)
-await writeFile('site/public/arkelo-ludo-hills.jpg', await page.screenshot({ type: 'jpeg', quality: 78 }))
+await writeFile('src/games/pictures/hills-behind.jpg', await page.screenshot({ type: 'jpeg', quality: 78 }))
 await browser.close()

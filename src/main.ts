@@ -1,33 +1,31 @@
-import './core/api'
-import './feed/feed'
-import { listenForActions } from './core/actions'
+import './core/actions'
+import { listenForCalls } from './core/calls'
 import { publishHeaderHeight, startClock } from './core/clock'
+import type { Feature } from './core/feature'
+import { features, handOver } from './core/features'
 import { watchPanelFocus } from './core/focus'
-import { featuresLoaded, firstSight, render } from './core/frame'
+import { firstSight, render } from './core/frame'
 import { startMenu } from './core/menu'
-import { bringLater } from './core/parts'
-import { measurePanelRoom } from './core/room'
 import { begin, start } from './core/start'
 import { state } from './core/state'
-import { startCountdowns } from './core/ticker'
+import { listenForTaps } from './core/taps'
 import { guardVisitors } from './core/visitors'
+import { goOn } from './core/wake'
 
-// Panels that a tap may ask for before their code has come.
-const account = () => import('./core/account/account')
-bringLater(account, 'openSignIn', 'openRegister', 'openMfa')
-const composer = () => import('./feed/composer/composer')
-bringLater(composer, 'openComposer', 'fillDraft')
-const moderation = () => import('./moderation/moderation')
-bringLater(moderation, 'safetyAction')
+// What the first sight of the home page needs. Every other code comes when somebody asks for it.
+const first = import.meta.glob<Feature>('./*/first-sight.ts', { eager: true, import: 'default' })
+for (const feature of features) {
+  const record = first[`./${feature.folder}/first-sight.ts`]
+  if (record) handOver(feature, record)
+}
 
 guardVisitors()
-listenForActions()
+listenForTaps()
+listenForCalls()
 startMenu()
 startClock()
 publishHeaderHeight()
 watchPanelFocus()
-measurePanelRoom()
-startCountdowns()
 
 begin()
 render()
@@ -36,20 +34,4 @@ start().catch((error) => {
   state.status = 'error'
   render()
 })
-
-// Everything that the first sight of the home page does not need.
-const LATER: (() => Promise<unknown>)[] = [
-  account,
-  () => import('./core/shell/shell'),
-  () => import('./core/search/search'),
-  () => import('./core/feedback'),
-  () => import('./feed/later'),
-  composer,
-  moderation,
-  () => import('./games/games'),
-]
-// On a slow line they would take the room of the first posts. Whoever comes for another place needs them at once.
-const calm = state.view === 'list' ? firstSight : Promise.resolve()
-calm.then(() => Promise.allSettled(LATER.map((load) => load()))).then(featuresLoaded)
-
-addEventListener('tavro-birthdays', render)
+void firstSight.then(goOn)

@@ -1,25 +1,21 @@
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { draw } from '../ui/draw'
-import { parts } from './parts'
+import { added } from './features'
 import { state } from './state'
 
 const FEED = new Set(['home', 'all', 'discussion'])
 
-/** The column beside the feed on wide screens: the referral challenge and the town's businesses. */
+/** The column beside the feed on wide screens: what the town is asked to join, and its businesses. */
 export function drawAdverts(): void {
-  document.body.classList.toggle('desktop-feed-columns', state.view === 'list' && FEED.has(state.cat))
+  const shown = state.view === 'list' && FEED.has(state.cat)
+  document.body.classList.toggle('desktop-feed-columns', shown)
+  if (!shown) return
+  const adverts = added('adverts')
   draw(
     'advertRail',
-    html`${parts.openReferrals ? referrals : nothing}
+    html`${added('column')}
       <h2>Advert Corner</h2>
-      ${parts.sponsorCard?.() ?? html`<p>Show your business to the Tavro community.</p>`}${parts.supporters?.() ?? nothing}
+      ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}
       <button class="btn" type="button" data-action="advertise">Advertise your business</button>`,
   )
 }
-
-const referrals = html`<section class="desktop-monthly-prizes card stack">
-  <h2>Referral Challenge</h2>
-  <p class="award">₦20,000 weekly</p>
-  <p>Invite new members who join in and earn tokens.</p>
-  <button class="btn" type="button" data-referral-open>See leaders &amp; invite</button>
-</section>`

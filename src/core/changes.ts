@@ -1,45 +1,50 @@
 import { settle } from '../ui/settle'
+import type { Change, Feature } from './feature'
+import { features, type Known, onArrival } from './features'
 import { dropHidden, loadAll, readAgain } from './forum'
-import { render, renderCats } from './frame'
-import { loadMe, loadMembers } from './me'
-import { parts } from './parts'
+import { render } from './frame'
+import { loadMe } from './me'
 import { uid } from './people'
 import { state } from './state'
 
-interface Change {
-  eventType: 'INSERT' | 'UPDATE' | 'DELETE'
-  // biome-ignore lint/suspicious/noExplicitAny: rows of every table pass through here
-  new: any
-  // biome-ignore lint/suspicious/noExplicitAny: a delete tells the key alone
-  old: any
+/**
+ * Follows what others do. Each channel subscribes by itself, so a backend that lacks one feature's tables still tells
+ * the rest. A change is a hint: what it names is read again under the member's own rights. `missed` reads anew what was
+ * not told while the line was down.
+ */
+function follow(name: string, news: NonNullable<Feature['news']>, missed: () => unknown): void {
+  let channel = state.sb!.channel(name)
+  for (const [table, react] of Object.entries(news)) {
+    // biome-ignore lint/suspicious/noExplicitAny: the client's overloads do not take a union of events
+    const changed = 'postgres_changes' as any
+    channel = channel.on(changed, { event: '*', schema: 'public', table }, react as never)
+  }
+  let joined = false
+  channel.subscribe((status) => {
+    if (status !== 'SUBSCRIBED') return
+    // What could not load before can load now.
+    if (joined || state.status === 'error') void missed()
+    joined = true
+  })
 }
 
-type Listener = [table: string, event: '*' | 'INSERT' | 'DELETE', react: (change: Change) => void]
+let following = false
 
-/**
- * Follows what others do. Each channel subscribes by itself, so a backend that lacks one feature's tables
- * still tells the rest. A change is a hint: what it names is read again under the member's own rights.
- */
 export async function followChanges(): Promise<void> {
   // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
   await state.sb!.realtime.setAuth()
-  for (const [name, listeners] of Object.entries(CHANNELS)) {
-    let channel = state.sb!.channel(name)
-    for (const [table, event, react] of listeners) {
-      // biome-ignore lint/suspicious/noExplicitAny: the client's overloads do not take a union of events
-      channel = channel.on('postgres_changes' as any, { event, schema: 'public', table }, react as any)
-    }
-    let joined = false
-    channel.subscribe((status) => {
-      if (status !== 'SUBSCRIBED') return
-      // What happened while the line was down was not told, and what could not load then can load now.
-      const late = joined || state.status === 'error'
-      if (late && name === 'forum') void loadAll()
-      if (late && name === 'safety') void loadMe().then(render)
-      joined = true
-    })
-  }
+  following = true
+  follow('forum', FORUM, loadAll)
+  follow('safety', SAFETY, loadMeAnew)
+  for (const feature of features) for (const record of feature.records) followFeature(record, feature)
 }
+
+function followFeature({ news, refresh = () => {} }: Feature, { folder, records }: Known): void {
+  if (news) follow(`${folder} ${records.length}`, news, refresh)
+}
+onArrival((record, feature) => {
+  if (following) followFeature(record, feature)
+})
 
 // ---- The forum: rows that changed are collected and read together
 
@@ -82,74 +87,14 @@ function likeChanged({ eventType, new: added, old }: Change): void {
   readChanged()
 }
 
-// ---- The other features reload by their own loaders
-
-const reloadChallenges = settle(() => void parts.loadChallenges?.().then(render), 400)
-const reloadEntries = settle(() => void parts.loadChEntries?.().then(() => parts.renderChallenge?.()), 400)
-const reloadLive = settle(() => void parts.loadExtras?.(), 300)
-
-const sessionChat = ({ eventType, new: added, old }: Change) =>
-  parts.sessionChatChanged?.(eventType === 'DELETE' ? undefined : (added ?? old)?.session_id)
-
-async function chatRulesChanged(): Promise<void> {
-  await parts.loadChatMeta?.()
-  parts.renderChat?.()
-  if (state.view === 'members') {
-    await loadMembers()
-    parts.renderMembers?.()
-  }
+const FORUM = {
+  threads: rowChanged('threads'),
+  replies: rowChanged('replies'),
+  likes: likeChanged,
+  profiles: rowChanged('profiles'),
 }
 
-const CHANNELS: Record<string, Listener[]> = {
-  forum: [
-    ['threads', 'INSERT', (change) => parts.dailyAlert?.(change.new)],
-    ['threads', '*', rowChanged('threads')],
-    ['replies', '*', rowChanged('replies')],
-    ['likes', '*', likeChanged],
-    ['profiles', '*', rowChanged('profiles')],
-  ],
-  challenges: [
-    [
-      'member_notices',
-      '*',
-      () =>
-        void parts.loadPrizes?.().then(() => {
-          parts.renderNotice?.()
-          parts.renderRegPrizes?.()
-        }),
-    ],
-    ['prize_settings', '*', () => void parts.loadPrizes?.().then(render)],
-    ['challenges', '*', reloadChallenges],
-    ['challenge_entries', '*', () => state.view === 'challenge' && reloadEntries()],
-  ],
-  chat: [
-    ['chat_messages', 'INSERT', (change) => parts.chatMessageAdded?.(change.new)],
-    ['chat_messages', 'DELETE', (change) => parts.chatMessageGone?.(change.old.id)],
-    ['chat_groups', '*', () => parts.refreshGroups?.()],
-    ['chat_group_members', '*', () => parts.refreshGroups?.()],
-    ['chat_reports', '*', () => void chatRulesChanged()],
-    ['chat_mutes', '*', () => void chatRulesChanged()],
-  ],
-  ads: [['ad_requests', '*', () => state.isOwner && void parts.loadSponsors?.()]],
-  live: [
-    ['live_sessions', '*', reloadLive],
-    ['hosts', '*', reloadLive],
-    ['badges', '*', reloadLive],
-    ['live_comments', '*', sessionChat],
-    ['live_mutes', '*', sessionChat],
-  ],
-  safety: [
-    [
-      'reports',
-      '*',
-      () =>
-        state.isOwner &&
-        void parts.loadReview?.().then(() => {
-          renderCats()
-          parts.renderReview?.()
-        }),
-    ],
-    ['warnings', '*', () => void loadMe().then(() => parts.renderNotice?.())],
-    ['bans', '*', () => void loadMe().then(() => parts.renderNotice?.())],
-  ],
-}
+// ---- What moderators decide about the member
+
+const loadMeAnew = () => loadMe().then(render)
+const SAFETY = { warnings: loadMeAnew, bans: loadMeAnew }

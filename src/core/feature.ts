@@ -1,3 +1,4 @@
+import type { Registered } from './account/members'
 import type { MemberId } from './state'
 
 // How a feature and the core meet. A feature is a folder with an `about.ts`: facts that everybody loads. Its code comes
@@ -7,8 +8,10 @@ export type Who = 'everybody' | 'members' | 'moderators' | 'admins' | 'staff'
 
 /** What menus and search lead to, by `data-action` with its name: a place, or something that a tap opens over one. */
 export interface Entry {
-  /** Who has a way here; members unless set. Others do not see it in the menus. */
+  /** Who has a way here; members unless set. */
   who?: Who
+  /** Who sees it in the menus; those who have a way here unless set. */
+  shownTo?: Who
   /** A sign of the sheet in `site/index.html`, or the path of one drawn for 24 × 24; the sign with the entry's name unless set. */
   icon?: string
   /** Its line in the site's menu: where, and what it says. The lines stand ten apart. */
@@ -37,6 +40,8 @@ export interface Place extends Entry {
   cat?: string
   /** The id of its section; for `home-abroad` that is `homeAbroadView` unless set. */
   section?: string
+  /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
+  opener?: keyof Community & string
   /** As wide as lines are read well. */
   narrow?: true
   /** It scrolls inside itself: `--panel-room` tells its styles how much of the screen is left. */
@@ -48,6 +53,10 @@ export interface Place extends Entry {
  * is fetched then, and finds the function of the same name in the feature's record. Nothing that came sooner is lost.
  */
 export interface About {
+  /** Everybody needs its code soon: it follows the first sight of the page, and is kept for pages without a network. */
+  ahead?: true
+  /** Its places are only being set up, and say so. A feature that brings one of the same name takes over. */
+  announced?: true
   places?: Record<string, Place>
   /** What a tap opens over the place where the member is. */
   entries?: Record<string, Entry>
@@ -81,6 +90,8 @@ export interface Feature {
   /** The member has come to a place, or to another thing inside: its id. What is read only there is read here. */
   enter?: Record<string, (id: string | null) => unknown>
   leave?: Record<string, () => void>
+  /** Called at every drawing, wherever the member is: for what it shows outside its own places. */
+  everywhere?: () => void
   taps?: Record<string, Tap>
   /** Told what follows the beginning. */
   links?: Record<string, (rest: string) => unknown>
@@ -95,6 +106,8 @@ export interface Feature {
   refresh?: () => unknown
   /** Another member is here, or nobody: forgets what the last one could read or had begun. */
   signedOut?: () => void
+  /** The member signs out of this device, and the session still holds. */
+  signingOut?: () => Promise<unknown>
   /** Closes a panel that it has open over the page, for the Back button and a change of place. Says whether one was. */
   close?: () => boolean
   /** Something is under way that a reload would lose. */
@@ -125,12 +138,13 @@ export interface Spots {
   /** Between the header and whatever place shows. */
   panels(): unknown
   /** The bar there shows one thing at a time: the first of these. */
-  notice(): { text: unknown; buttons?: unknown; style?: string } | null | undefined
+  notice(): Notice | null | undefined
   /** The home page, under its greeting and under its posts. */
   'home-top'(): unknown
   'home-end'(): unknown
-  /** The column beside the feed on wide screens. */
+  /** The column beside the feed on wide screens, and the businesses that it shows below. */
   column(): unknown
+  adverts(): unknown
   /** The member's own account page, "Me". */
   me(): unknown
   /** Behind a member's name, wherever it stands. `words` asks for more than a sign. */
@@ -139,9 +153,15 @@ export interface Spots {
   profile(member: MemberId): unknown
   /** The members register: what stands under "Status", and the tools of a moderator. */
   'register-status'(member: MemberId): unknown
-  'register-tools'(member: MemberId): unknown
+  'register-tools'(member: Registered): unknown
   /** Under something that can be reported: the form, while it is open. */
   report(type: string, id: string): unknown
+}
+
+export interface Notice {
+  style?: 'err' | 'profile-reminder'
+  text: unknown
+  buttons?: unknown
 }
 
 /** What features answer through `window.TavroCommunity`, declared from their folders. */

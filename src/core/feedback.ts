@@ -10,11 +10,7 @@ let details = ''
 
 addEventListener('tavro-auth-changed', forget)
 
-document.addEventListener('click', (event) => {
-  if ((event.target as Element).closest('[data-feedback-open]')) open()
-})
-
-function open(): void {
+export function openFeedback(): void {
   const dialog: Dialog = openDialog({ title: 'Help improve Tavro', closeLabel: 'Close feedback' }, '')
   dialog.draw(form(dialog, ''))
 }

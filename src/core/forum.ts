@@ -1,23 +1,16 @@
 import { merged } from '../ui/merged'
 import { allPages } from './backend'
-import { everythingHere, render } from './frame'
+import { render, renderPlace } from './frame'
 import { loadMembers } from './me'
-import { parts } from './parts'
 import { repliesTo, uid } from './people'
 import { toPerson, toReply, toThread } from './rows'
 import { type Client, type Reply, state, type Thread } from './state'
 
 /**
  * Reads posts, comments, likes and profiles anew. A call made while a load runs makes that load run once more,
- * and every caller waits for its end. Live classes, challenges and prizes follow in the background.
+ * and every caller waits for its end.
  */
-export const loadAll = merged(readForum, () => {
-  render()
-  void everythingHere.then(() => {
-    void parts.loadExtras?.()
-    return Promise.allSettled([parts.loadChallenges?.(), parts.loadPrizes?.()]).then(render)
-  })
-})
+export const loadAll = merged(readForum, render)
 
 async function readForum(): Promise<boolean> {
   const { sb } = state
@@ -234,7 +227,7 @@ export async function readAgain(changed: Changed): Promise<void> {
   }
 
   if (threads || replies || people) render()
-  else parts.refreshFeedInteractions?.()
+  else renderPlace()
 }
 
 /**
@@ -242,8 +235,9 @@ export async function readAgain(changed: Changed): Promise<void> {
  * does not tell of a row that has just been hidden from its listener.
  */
 export async function dropHidden(): Promise<void> {
-  const { sb, open } = state
+  const { sb } = state
   if (!sb) return
+  const open = state.view === 'thread' ? state.open : null
   const posts = new Set(state.threads.slice(0, 40).map((thread) => thread.id))
   if (open) posts.add(open)
   const comments = new Set(open ? repliesTo(open).map((reply) => reply.id) : [])

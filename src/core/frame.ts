@@ -1,27 +1,25 @@
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { byId, draw, show } from '../ui/draw'
 import { drawAdverts } from './adverts'
+import { added, codeOf, markAdditions, onArrival, records } from './features'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
-import { parts, SYNCED } from './parts'
-import { addressNow, isOpenToVisitors, isOwnAddress, PLACES, type PlaceName, placeNow } from './places'
+import { openSignIn } from './panels'
+import { uid } from './people'
+import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from './places'
+import { isOne } from './rights'
+import { watchRoom } from './room'
 import { state } from './state'
-import { CAT, NOT_SET_UP } from './vocabulary'
+import { NOT_SET_UP } from './vocabulary'
 
-/** Redraws everything from `state`. Every renderer decides from the view whether it has something to show. */
+/** Redraws everything from `state`: the frame, and the place where the member is. */
 export function render(): void {
-  renderCats()
-  renderIntro()
+  drawMenus()
   renderViews()
-  for (const part of RENDERERS) parts[part]?.()
-  window.TavroBirthdays?.render()
-  for (const name of SYNCED) synced(name)?.sync?.()
-  parts.renderBento?.()
-  if (state.view === 'rules' || state.view === 'privacy') {
-    void import('./privacy').then(({ drawPrivacy }) => drawPrivacy())
-  }
+  draw('panels', added('panels'))
+  renderPlace()
+  for (const record of records()) record.everywhere?.()
   drawAdverts()
-  showEmptyPlace()
   if (state.status !== 'loading' || state.view !== 'list') seen()
 }
 
@@ -31,51 +29,105 @@ export const firstSight = new Promise<void>((done) => {
   seen = () => (document.hidden ? done() : requestAnimationFrame(() => setTimeout(done)))
 })
 
-const RENDERERS = [
-  'renderList',
-  'renderThread',
-  'renderMembers',
-  'renderChat',
-  'renderSponsors',
-  'renderAdvertise',
-  'renderActivity',
-  'renderReview',
-  'renderLive',
-  'renderChallenge',
-  'renderPrizes',
-  'renderSitePage',
-  'renderRegister',
-  'renderInstall',
-  'renderNotice',
-] as const
+onArrival(() => render())
 
-const synced = (name: string) => (window as unknown as Record<string, { sync?(): void } | undefined>)[name]
+/** For a feature that adds something else to other places than a moment ago. */
+export function redrawAdditions(): void {
+  markAdditions()
+  render()
+}
+
+/** Draws the place where the member is, and nothing beside it. */
+export function renderPlace(): void {
+  const place = placeNow()
+  const drawn = isOpen(place) && place.feature.records.find((record) => record.draw?.[place.name])
+  const withoutBackend = state.status === 'unconfigured' && state.view === 'list'
+  if (drawn) drawn.draw![place.name]!(sectionOf(place))
+  if (show('soonView', withoutBackend || !drawn))
+    draw('soonView', withoutBackend ? siteSetUp : missing(place))
+}
 
 /** Shows the one section of the current view, after the visitor gate, and keeps the address in step. */
 export function renderViews(): void {
   gate()
-  const { section } = placeNow()
-  for (const id of SECTIONS) show(id, id === section)
+  const place = placeNow()
+  const section = sectionOf(place)
+  for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
+    show(one, one === section)
+  }
   // The new view may place the focus itself.
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
-  document.body.classList.toggle('view-chat', state.view === 'chat')
+  nameView(state.view)
   writeAddress()
-  synced('TavroViveverove')?.sync?.()
+  enter(place)
 }
 
-const SECTIONS = new Set(Object.values(PLACES).map((place) => place.section))
+/** Styles may give a view the whole width: `.view-chat`. */
+function nameView(view: string): void {
+  if (view === named) return
+  document.body.classList.remove(`view-${named}`)
+  document.body.classList.add(`view-${view}`)
+  named = view
+}
+let named = ''
+
+/** The place's part of the page, which arrives without any. */
+function sectionOf(place: Located): HTMLElement {
+  const known = byId(place.section)
+  if (known) return known
+  const section = document.createElement('section')
+  Object.assign(section, { id: place.section, hidden: true })
+  section.dataset.place = place.name
+  if (place.narrow) section.classList.add('read')
+  byId('soonView')!.before(section)
+  if (place.tall) watchRoom(section)
+  return section
+}
+
+// ---- Coming and going
+
+/** Where the member came last, and the thing that is open there. */
+let here: { place: Located; id: string | null; member: string | null } | null = null
+/** Who comes again to the same place means it: it begins anew. */
+let anew = false
+
+const isOpen = ({ who }: Located) => isOne(who)
+
+/** Tells the feature that the member is here. Its code is fetched at the first visit, and is told once it has come. */
+function enter(place: Located): void {
+  const id = state.open
+  const member = uid()
+  if (!anew && here?.place === place && here.id === id && here.member === member) return
+  if (here && here.place !== place) {
+    closePanels()
+    for (const { leave } of here.place.feature.records) leave?.[here.place.name]?.()
+  }
+  here = null
+  anew = false
+  if (!isOpen(place)) return
+  const { feature } = place
+  if (!feature.code && feature.about.load) codeOf(feature).catch(render)
+  if (!state.sb) return
+  const record = feature.records.find(({ draw }) => draw?.[place.name])
+  if (!record) return
+  here = { place, id, member }
+  void record.enter?.[place.name]?.(id)
+}
 
 /** A visitor sees the public places; anything else waits for the saved session, or leads to sign-in. */
 function gate(): void {
-  if (state.session || isOpenToVisitors()) return
-  if (!state.authResolved) {
+  const { who } = placeNow()
+  // Whoever lost a right, or never had it, reads on at home.
+  const isRefused = who === 'admins' && state.meLoaded && !isOne(who)
+  if (!isRefused && (state.session || who === 'everybody')) return
+  if (!isRefused && !state.authResolved) {
     state.pendingMemberRoute = { view: state.view, cat: state.cat, open: state.open }
-  } else if (!signInQueued) {
+  } else if (!state.session && !signInQueued) {
     // Several drawings in one turn open the panel once.
     signInQueued = true
     queueMicrotask(() => {
       signInQueued = false
-      parts.openSignIn?.()
+      void openSignIn()
     })
   }
   Object.assign(state, { view: 'list', cat: 'home', open: null })
@@ -92,67 +144,46 @@ function writeAddress(): void {
 /** Redraws the navigation: what the member may see, the mark of the current place, the counts of the tools. */
 export const renderCats = drawMenus
 
-export function renderIntro(): void {
-  const category = state.cat === 'all' ? ALL_POSTS : CAT[state.cat]
-  show('calHomeSlot', state.cat === 'home' && state.status !== 'unconfigured')
-  if (!show('intro', Boolean(category))) return
-  draw(
-    'intro',
-    html`<h1>${category!.name}</h1>
-      <p>${category!.blurb}</p>
-      ${
-        state.cat === 'discussion'
-          ? html`<div><button class="btn primary" type="button" data-action="compose">Post your story</button></div>`
-          : nothing
-      }`,
-  )
-}
-const ALL_POSTS = {
-  name: 'All posts',
-  blurb: 'Every post from the community, with the newest activity first.',
-}
-
-/** Goes to a place: nothing open, everything redrawn, from the top. */
-export function go(name: PlaceName): void {
-  const { view, cat }: { view: typeof state.view; cat?: string } = PLACES[name]
-  Object.assign(state, { view, open: null, confirm: null, ...(cat ? { cat } : {}) })
+/** Goes to a place, or to one thing inside it, from the top. What covered the page is closed; drafts stay. */
+export function go(name: string, id: string | null = null): void {
+  const place = placeNamed(name)
+  if (!place) throw new Error(`No feature brings a place called "${name}".`)
+  closePanels()
+  Object.assign(state, { view: place.view, open: id, confirm: null, ...(place.cat && { cat: place.cat }) })
+  anew = true
   render()
   scrollTo({ top: 0 })
 }
 
-// A feature that this town has not got, or whose code is still on its way, must not leave a blank page; nor must a
-// site without a backend.
-function showEmptyPlace(): void {
-  const section = byId(placeNow().section)
-  const withoutBackend = state.status === 'unconfigured' && state.view === 'list'
-  const isEmpty = section?.childElementCount === 0 && section.id !== 'privacyView'
-  if (!show('soonView', withoutBackend || isEmpty)) return
-  draw('soonView', withoutBackend ? siteSetUp : allLoaded ? placeSetUp() : loading)
+/** Closes what a change of place makes stale. Drafts and a filmed clip stay. */
+export function closePanels(): void {
+  for (const { close } of records()) close?.()
+}
+
+// ---- Nothing to show yet
+
+const missing = (place: Located) => {
+  const { about, code, failed } = place.feature
+  if (!isOpen(place)) return state.meLoaded || !state.session ? forModerators : loading
+  if (about.announced) return placeSetUp(place)
+  return failed && !code ? lost(place) : loading
 }
 const loading = html`<p class="card loading">Loading…</p>`
 const siteSetUp = html`<div class="empty">
   <h1>Tavro Arkelo</h1>
   <p>${NOT_SET_UP}</p>
 </div>`
-const placeSetUp = () => html`<div class="empty">
-  <h1>${placeTitle()}</h1>
-  <p>This part of Tavro is being set up. Please check back soon.</p>
-  <button class="btn" type="button" data-action="home">Back to home</button>
+const home = html`<button class="btn" type="button" data-action="home">Back to home</button>`
+const forModerators = html`<div class="empty">
+  <p>This section is for moderators.</p>
+  ${home}
 </div>`
-const placeTitle = () => {
-  const { preview, search } = placeNow()
-  return preview?.[0] ?? search?.[1] ?? 'Coming soon'
-}
-
-let allLoaded = false
-/** Every feature's code has arrived: from now on an empty section is a missing feature. */
-export function featuresLoaded(): void {
-  allLoaded = true
-  arrived()
-  render()
-}
-let arrived: () => void
-/** Resolves then: before it, a feature's slot may still be empty. */
-export const everythingHere = new Promise<void>((done) => {
-  arrived = done
-})
+const placeSetUp = ({ preview, search }: Located) => html`<div class="empty">
+  <h1>${preview?.[0] ?? search?.[1] ?? 'Coming soon'}</h1>
+  <p>This part of Tavro is being set up. Please check back soon.</p>
+  ${home}
+</div>`
+const lost = ({ feature }: Located) => html`<div class="fail" role="alert">
+  <span>This part of Tavro could not be loaded. Check your connection and try again.</span>
+  <button class="btn" type="button" @click=${() => codeOf(feature).catch(render)}>Try again</button>
+</div>`

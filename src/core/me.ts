@@ -1,8 +1,7 @@
-import { ms } from '../lib/time'
 import { merged } from '../ui/merged'
 import { toast } from '../ui/toast'
-import { allPages, untyped } from './backend'
-import { parts } from './parts'
+import { allPages } from './backend'
+import { render } from './frame'
 import { uid } from './people'
 import { toSuspension } from './rows'
 import { type Assurance, type OwnMember, type StaffAccess, state } from './state'
@@ -17,6 +16,7 @@ export function forgetMember(): void {
     myReposts: new Set(),
     members: new Map(),
     team: new Set(),
+    hosts: new Set(),
     bans: new Map(),
     allRoles: new Map(),
     reports: [],
@@ -92,8 +92,7 @@ async function readMe(): Promise<undefined> {
   }
   // Until the details have come, nobody can tell whether the profile is complete.
   clearTimeout(askingAgain)
-  if (!state.meLoaded)
-    askingAgain = setTimeout(() => void loadMe().then(() => parts.renderNotice?.()), 20_000)
+  if (!state.meLoaded) askingAgain = setTimeout(() => void loadMe().then(() => render()), 20_000)
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   state.staff = staff
   awaitEndOfSuspension()
@@ -106,7 +105,7 @@ function awaitEndOfSuspension(): void {
   clearTimeout(ending)
   const left = (state.ban?.until ?? Number.POSITIVE_INFINITY) - Date.now()
   // Timers hold 24 days at most; who is suspended for longer will have opened the page anew.
-  if (left < 2 ** 31) ending = setTimeout(() => void loadMe().then(() => parts.renderNotice?.()), left + 1000)
+  if (left < 2 ** 31) ending = setTimeout(() => void loadMe().then(() => render()), left + 1000)
 }
 
 /** The member's staff access; an empty record for everybody else, and when it cannot be read. */
@@ -121,9 +120,9 @@ export async function loadMembers(): Promise<void> {
   const { sb, isOwner } = state
   if (!sb || !isOwner) return
   const me = uid()
-  const [members, mutes, admins, bans, roles] = await Promise.all([
+  const [members, hosts, admins, bans, roles] = await Promise.all([
     allPages((from, to) => sb.from('members').select('*').order('user_id').range(from, to)),
-    parts.setChatMutes ? untyped(sb).from('chat_mutes').select('user_id, until') : null,
+    sb.from('hosts').select('user_id'),
     sb.from('admins').select('user_id'),
     sb.from('bans').select('user_id, until, reason'),
     sb.from('staff_roles').select('user_id, role'),
@@ -146,6 +145,7 @@ export async function loadMembers(): Promise<void> {
     ]),
   )
   state.team = new Set((admins.data ?? []).map((row) => row.user_id))
+  state.hosts = new Set((hosts.data ?? []).map((row) => row.user_id))
   state.bans = new Map(
     (bans.data ?? []).flatMap((row) => {
       const running = toSuspension(row)
@@ -157,6 +157,4 @@ export async function loadMembers(): Promise<void> {
     allRoles.set(user_id, (allRoles.get(user_id) ?? new Set()).add(role))
   }
   state.allRoles = allRoles
-  const running = (mutes?.data ?? []).map((row) => [row.user_id, ms(row.until)] as const)
-  parts.setChatMutes?.(new Map(running.filter(([, until]) => until > Date.now())))
 }

@@ -2,116 +2,102 @@ import { html, nothing } from 'lit-html'
 import { openDialog } from '../ui/dialog'
 import { byId, draw } from '../ui/draw'
 import { icon } from '../ui/icon'
-import { parts } from './parts'
-import { PLACES, type Place } from './places'
-import { isSiteAdminMe } from './rights'
+import type { Entry } from './feature'
+import { collected, records } from './features'
+import { openSignIn } from './panels'
+import { placeNow } from './places'
+import { isOne } from './rights'
 import { state } from './state'
 
 /** The site's one navigation: the header's menu, and the same again in the left column on wide screens. */
 export function drawMenus(): void {
   document.body.classList.toggle('member-navigation-ready', Boolean(state.session))
+  draw('headerButtons', sorted('header').filter(isShown).map(headerButton))
   draw('mobileCategoryPanel', menu('mobile-menu-item'))
   draw('desktopCategories', state.session ? html`<h2>Categories</h2>${menu('desktop-nav-item')}` : nothing)
 }
 
-interface Item {
-  action: string
-  label: string
-  /** Opens a category of the list view instead of an action's place. */
-  cat?: string
-  shown?: () => boolean
+interface Item extends Entry {
+  name: string
 }
 
-const member = () => Boolean(state.session)
-const moderator = () => state.isOwner
+/** Everything that the features want to have in the menus. */
+const items: Item[] = [...collected('places'), ...collected('entries')].map(([name, { facts }]) => ({
+  ...facts,
+  name,
+}))
 
-const MENU: Item[] = [
-  { action: 'home', label: 'Home' },
-  { action: 'live', label: 'Tavro Live' },
-  { action: 'chat', label: 'Chatroom' },
-  { action: 'family', label: 'Vedor Family' },
-  { action: 'vantu', label: 'Arkelo Creators' },
-  { action: 'heritage', label: 'Arkelo History & Heroes' },
-  { action: 'viveverove', label: 'Arkelo Viveverove' },
-  { action: 'dj', label: 'Tavro DJ Booth', shown: moderator },
-  { action: 'learn', label: 'Learn' },
-  { action: 'professional', label: 'Arkelo Professional Network', shown: moderator },
-  { action: 'market', label: 'Buy&Sell' },
-  { action: 'privacy', label: 'Privacy & Community Rules' },
-  { action: 'games', label: 'Games', cat: 'events', shown: member },
-  { action: 'search', label: 'Search', shown: member },
-  { action: 'me', label: 'Me', shown: member },
-  { action: 'feedback', label: 'Feedback', shown: member },
-  { action: 'sign-out', label: 'Sign out', shown: member },
-]
-
-interface Tool extends Item {
-  count?: () => string | number | undefined
+const order = new Map<string, Item[]>()
+function sorted(list: 'menu' | 'tool' | 'header'): Item[] {
+  if (!order.has(list)) {
+    const listed = items.filter((item) => item[list])
+    order.set(
+      list,
+      listed.sort((a, b) => a[list]![0] - b[list]![0]),
+    )
+  }
+  return order.get(list)!
 }
 
-const staffDuties = () => Boolean(state.staff.owner_account || state.adminRow || state.staff.assigned)
+const isShown = ({ who, shownTo = who, preview }: Item) =>
+  isOne(shownTo) || (!state.session && preview !== undefined)
 
-const TOOLS: Tool[] = [
-  { action: 'staff', label: 'Staff workspace', shown: staffDuties },
-  { action: 'prizes', label: 'Prizes', shown: isSiteAdminMe },
-  {
-    action: 'review',
-    label: 'Reports & review',
-    shown: moderator,
-    count: () => parts.reviewCount?.() || undefined,
-  },
-  { action: 'activity', label: 'Activity', shown: moderator },
-  { action: 'members', label: 'Members', shown: moderator, count: () => state.people.size },
-  { action: 'sponsors', label: 'Sponsors', shown: moderator, count: sponsorCount },
-]
+/** The moderators' tools that are open to this member. */
+export const tools = () => (state.session ? sorted('tool').filter(isShown) : [])
 
-function sponsorCount(): string | number | undefined {
-  const { waiting = 0, live = undefined } = parts.sponsorCounts?.() ?? {}
-  return waiting ? `${waiting} new` : live
+export const toolName = ({ tool }: Item) => (state.staff.owner_account && tool![2]) || tool![1]
+
+const count = (name: string) => {
+  for (const { counts } of records()) if (counts?.[name]) return counts[name]() || undefined
+  return undefined
 }
+
+const sign = ({ name, icon: drawn = name }: Item) => icon(drawn)
 
 function menu(className: string) {
-  const tools = state.session ? TOOLS.filter((tool) => tool.shown?.()) : []
-  return html`${MENU.filter((item) => item.shown?.() ?? true).map((item) => menuItem(item, className))}${
+  const own = tools()
+  return html`${sorted('menu')
+    .filter(isShown)
+    .map((item) => menuItem(item, className))}${
     state.session
       ? nothing
       : html`<button class=${className} type="button" data-visitor-login>${icon('sign-in')}Sign in / Join Tavro</button>`
   }${
-    tools.length
+    own.length
       ? html`<details class="tools">
           <summary>Moderator tools</summary>
-          ${tools.map((tool) => toolItem(tool, className))}
+          ${own.map((tool) => toolItem(tool, className))}
         </details>`
       : nothing
   }`
 }
 
-const isHere = ({ action, cat = 'home' }: Item) =>
-  action === 'home' || cat !== 'home' ? state.view === 'list' && state.cat === cat : state.view === action
+const isHere = ({ name }: Item) => (placeNow().name === name ? 'page' : nothing)
 
 function menuItem(item: Item, className: string) {
-  const { action, label, cat } = item
-  const preview = !state.session && action !== 'home' && action !== 'privacy'
+  const { name, who } = item
+  const [, label] = item.menu!
+  const preview = !state.session && who !== 'everybody'
   return html`<button
     class=${className}
     type="button"
-    data-action=${preview || cat ? nothing : action}
-    data-cat=${cat ?? nothing}
-    data-visitor-category=${preview ? action : nothing}
-    data-feedback-open=${action === 'feedback' ? '' : nothing}
+    data-action=${preview ? nothing : name}
+    data-visitor-category=${preview ? name : nothing}
     aria-label=${preview ? `${label} — preview` : nothing}
-    aria-current=${isHere(item) ? 'page' : nothing}
-    >${icon(action)}${label}</button
+    aria-current=${isHere(item)}
+    >${sign(item)}${label}</button
   >`
 }
 
-function toolItem(tool: Tool, className: string) {
-  const { action, label, count } = tool
-  const name = action === 'staff' && state.staff.owner_account ? 'Owner control centre' : label
-  return html`<button class=${className} type="button" data-action=${action} aria-current=${isHere(tool) ? 'page' : nothing}
-    >${icon(action)}${name}<span class="push soft">${count?.() ?? ''}</span></button
+const toolItem = (tool: Item, className: string) =>
+  html`<button class=${className} type="button" data-action=${tool.name} aria-current=${isHere(tool)}
+    >${sign(tool)}${toolName(tool)}<span class="push soft">${count(tool.name) ?? ''}</span></button
   >`
-}
+
+const headerButton = (item: Item) =>
+  html`<button class="bar-btn" type="button" data-action=${item.name} data-header=${item.name}
+    >${sign(item)}<span>${item.header![1]}</span><span class="count" ?hidden=${!count(item.name)}>${count(item.name) ?? ''}</span></button
+  >`
 
 // ---- Opening, closing, and what a visitor is told
 
@@ -124,7 +110,7 @@ export function openMenu(open: boolean): void {
   toggle()?.setAttribute('aria-expanded', String(open))
 }
 
-const menuIsOpen = () => toggle()?.getAttribute('aria-expanded') === 'true'
+export const menuIsOpen = () => toggle()?.getAttribute('aria-expanded') === 'true'
 
 export function startMenu(): void {
   // In the capture phase, so that the menu also closes on taps that another feature keeps to itself.
@@ -144,7 +130,7 @@ export function startMenu(): void {
     )
     if (!tapped) return
     if (tapped.dataset.visitorCategory) preview(tapped.dataset.visitorCategory)
-    else parts.openSignIn?.()
+    else openSignIn()
   })
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !menuIsOpen()) return
@@ -155,12 +141,12 @@ export function startMenu(): void {
 }
 
 function preview(action: string): void {
-  const place = (PLACES as Record<string, Place>)[action]
-  if (!place?.preview) return
-  const [title, description, hint] = place.preview
+  const item = items.find(({ name }) => name === action)
+  if (!item?.preview) return
+  const [title, description, hint] = item.preview
   const join = () => {
     dialog.close()
-    parts.openSignIn?.()
+    openSignIn()
   }
   const dialog = openDialog(
     { title, className: 'visitor-category-preview' },

@@ -1,14 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { avatar } from '../lib/initials'
 import { icon } from '../ui/icon'
+import { added } from './features'
 import { type MemberId, type Reply, state } from './state'
 import { BUCKET } from './vocabulary'
-
-declare global {
-  interface Window {
-    TavroBirthdays?: { badge(id: MemberId): unknown; render(): void }
-  }
-}
 
 /** The signed-in member's id. */
 export const uid = (): MemberId | null => state.session?.user.id ?? null
@@ -29,9 +24,9 @@ export function person(id: MemberId): { name: string; avatarUrl: string } {
   return { name, avatarUrl: /^[0-9a-f-]{36}$/i.test(id) ? `${picture}#m=${id}` : picture }
 }
 
-/** What stands behind a member's name: the birthday cake and the verified tick, in words when `text` is true. */
+/** What stands behind a member's name: the verified tick, in words when `text` is true, and what features add. */
 export const vbadge = (id: MemberId, text = false) =>
-  html`${window.TavroBirthdays?.badge(id) ?? nothing}${
+  html`${added('name', id, text)}${
     state.people.get(id)?.verified
       ? html`<span class="verified" title="Verified member of the Arkelo community"
         >${icon('verified')}<span class=${text ? '' : 'sr'}>Verified</span></span

@@ -2,7 +2,8 @@ import { html } from 'lit-html'
 import { contactPhone } from '../lib/phone'
 import { ageOn, localToday } from '../lib/time'
 import { toast } from '../ui/toast'
-import { parts } from './parts'
+import type { Who } from './feature'
+import { openRegister, openSignIn } from './panels'
 import { uid } from './people'
 import { type MemberId, state } from './state'
 
@@ -37,19 +38,29 @@ export const canModerate = (authorId: MemberId | null | undefined) =>
 
 export const isSiteAdminMe = () => state.isOwner && state.roles.has('admin')
 
+/** Whether the member is one of these; the backend refuses all others. */
+export const isOne = (who: Who = 'members'): boolean => ARE[who]()
+const ARE: Record<Who, () => boolean> = {
+  everybody: () => true,
+  members: () => Boolean(state.session),
+  moderators: () => state.isOwner,
+  admins: isSiteAdminMe,
+  staff: () => Boolean(state.staff.owner_account || state.adminRow || state.staff.assigned),
+}
+
 export const rolesOf = (id: MemberId): Set<string> => state.allRoles.get(id) ?? new Set()
 
 /** Whether the member may write now. If not, it opens what the member has to do next and says why. */
 export function requireWrite(): boolean {
   if (!state.sb) return false
   if (!state.session) {
-    parts.openSignIn?.()
+    void openSignIn()
     return false
   }
   // On a slow line the page shows before the member's details have come. The database refuses whom it must.
   if (!state.meLoaded || state.status !== 'ready') return true
   if (!isRegistered()) {
-    parts.openRegister?.({ required: true })
+    void openRegister({ required: true })
     toast('Finish your profile to take part. You can keep browsing.')
     return false
   }
@@ -58,7 +69,7 @@ export function requireWrite(): boolean {
     return false
   }
   if (!profileComplete()) {
-    parts.openRegister?.({ required: true })
+    void openRegister({ required: true })
     toast('Finish your profile before taking part. Your phone number stays private.')
     return false
   }

@@ -1,40 +1,25 @@
-import { byId } from '../ui/draw'
-
-/**
- * Three tall views scroll inside themselves: each is told how much of the screen is left for it,
- * above the on-screen keyboard too.
- */
-export function measurePanelRoom(): void {
+/** Tells a tall view, which scrolls inside itself, how much of the screen is left for it, also above the keyboard. */
+export function watchRoom(view: HTMLElement): void {
   let frame = 0
   const request = () => {
     cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(measure)
+    frame = requestAnimationFrame(() => view.hidden || measure(view))
   }
-  const seen = new MutationObserver(request)
-  for (const id of ['viveveroveView', 'professionalView', 'chatView']) {
-    const view = byId(id)
-    if (view) seen.observe(view, { attributes: true, attributeFilter: ['hidden'], childList: true })
-  }
+  new MutationObserver(request).observe(view, {
+    attributes: true,
+    attributeFilter: ['hidden'],
+    childList: true,
+  })
   addEventListener('resize', request)
   visualViewport?.addEventListener('resize', request)
   visualViewport?.addEventListener('scroll', request)
-  request()
 }
 
-function measure(): void {
+function measure(view: HTMLElement): void {
   const screen = visualViewport
   const top = screen?.offsetTop ?? 0
   const bottom = top + (screen?.height ?? innerHeight)
-  const chat = byId('chatView')
-  const panels = [
-    byId('viveveroveView'),
-    byId('professionalView'),
-    chat?.hidden ? null : chat?.querySelector<HTMLElement>('.tc-app'),
-  ]
-  for (const panel of panels) {
-    if (!panel || panel.hidden) continue
-    const isFixed = getComputedStyle(panel).position === 'fixed'
-    const panelTop = isFixed ? top : Math.max(0, panel.getBoundingClientRect().top)
-    panel.style.setProperty('--panel-room', `${Math.max(1, Math.floor(bottom - panelTop - 8))}px`)
-  }
+  const isFixed = getComputedStyle(view).position === 'fixed'
+  const viewTop = isFixed ? top : Math.max(0, view.getBoundingClientRect().top)
+  view.style.setProperty('--panel-room', `${Math.max(1, Math.floor(bottom - viewTop - 8))}px`)
 }

@@ -3,19 +3,15 @@ import { keep, recallJson } from '../ui/storage'
 import { toast } from '../ui/toast'
 import { config } from './config'
 import type { Database } from './database.types'
+import { records } from './features'
 import { loadAll } from './forum'
-import { render } from './frame'
+import { closePanels, render } from './frame'
 import { forgetMember, loadMe } from './me'
-import { parts } from './parts'
+import { openRegister } from './panels'
 import { uid } from './people'
 import { placeNow } from './places'
 import { state } from './state'
-
-declare global {
-  interface Window {
-    TavroPush?: { forget(): Promise<void>; check?(): void }
-  }
-}
+import { wake } from './wake'
 
 const storageKey = () => `sb-${new URL(state.cfg!.supabaseUrl).hostname.split('.')[0]}-auth-token`
 
@@ -92,27 +88,25 @@ async function sessionChanged(session: Session | null): Promise<void> {
   }
 
   forgetMember()
-  parts.forgetRegistration?.()
-  parts.closeSignIn?.()
-  parts.closeMfa?.()
+  for (const { signedOut } of records()) signedOut?.()
+  closePanels()
   dispatchEvent(new Event('tavro-auth-changed'))
   if (before)
     for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close()
   // Whose session ran out may go on reading what everybody reads; from elsewhere the way leads to sign-in.
-  if (leaving || (before && placeNow().forModerators)) {
+  const { who = 'members' } = placeNow()
+  if (leaving || (before && who !== 'everybody' && who !== 'members')) {
     Object.assign(state, { view: 'list', cat: 'home', open: null })
     scrollTo({ top: 0 })
   }
   if (!session && !leaving) toast('You have been signed out.')
   leaving = false
-  parts.resetChat?.()
   render()
   await loadMe()
+  wake()
   await loadAll()
-  void parts.loadSponsors?.()
-  await parts.loadReview?.()
   render()
-  if (session && state.preferBusinessSignup) parts.openRegister?.()
+  if (session && state.preferBusinessSignup) void openRegister()
 }
 
 // ---- Signing out
@@ -120,17 +114,15 @@ async function sessionChanged(session: Session | null): Promise<void> {
 let leaving = false
 
 /** Ends the session on this device, also when the backend cannot be reached. */
-async function signOut(): Promise<void> {
+export async function signOut(): Promise<void> {
   leaving = true
-  await inTime(window.TavroPush?.forget())
+  await inTime(Promise.allSettled(records().map(({ signingOut }) => signingOut?.())))
   const answer = navigator.onLine && (await inTime(state.sb!.auth.signOut({ scope: 'local' })))
   if (answer && !answer.error) return
   keep(storageKey(), null)
   void state.sb!.realtime.setAuth(null)
   await sessionChanged(null)
 }
-
-parts.signOut = signOut
 
 /** The answer, or nothing when it fails or takes longer than a member would wait. */
 const inTime = <T>(work: Promise<T> | undefined): Promise<T | undefined> =>

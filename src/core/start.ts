@@ -1,16 +1,17 @@
 import { recall } from '../ui/storage'
-import { closeBrowsePanels, openHome } from './actions'
+import { openHome } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
+import { followLink } from './calls'
 import { followChanges } from './changes'
 import { config } from './config'
 import { loadAll } from './forum'
-import { everythingHere, render, renderCats } from './frame'
+import { closePanels, render } from './frame'
 import { loadMe } from './me'
-import { parts } from './parts'
+import { openRegister, openSignIn } from './panels'
 import { placeAt } from './places'
-import { isRegistered, isSiteAdminMe } from './rights'
 import { openClient, savedSession, useLink } from './session'
 import { state } from './state'
+import { wake } from './wake'
 
 const arrival = location.hash
 // An e-mailed link comes back with a session in the address, or with an error when it was used or is too old.
@@ -27,18 +28,35 @@ export function begin(): void {
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
   openAddress(arrival)
+  // A link pasted into the open page leads on too, and the browser's Back from there leads home. A drawing in between
+  // may have written the old place's address over it.
+  window.addEventListener('hashchange', ({ newURL }) => follow(new URL(newURL).hash))
 }
+
+/** Goes where an address of the site leads, be it pasted, gone back to, or that of a tapped notice. */
+export function follow(address: string): void {
+  if (!address) return openHome()
+  if (openAddress(address)) {
+    Object.assign(state, { confirm: null })
+    closePanels()
+    render()
+    scrollTo({ top: 0 })
+  }
+  void known.then(() => followLink(address))
+}
+
+let memberKnown: () => void
+/** Resolves when it is known who is here and what they may do. */
+const known = new Promise<void>((done) => {
+  memberKnown = done
+})
 
 /** Sets the view that an address names; false when it names none. */
 function openAddress(address: string): boolean {
   const found = placeAt(address)
   if (!found) return false
-  const { place, id = null } = found
-  state.view = place.view
-  if (place.cat) state.cat = place.cat
-  if (place.view === 'thread') state.open = id
-  if (place.view === 'session') state.pendingSession = id
-  if (place.view === 'site-page') state.pageId = id ?? ''
+  const { place, id } = found
+  Object.assign(state, { view: place.view, open: id, ...(place.cat && { cat: place.cat }) })
   return true
 }
 
@@ -48,47 +66,29 @@ export async function start(): Promise<void> {
     return render()
   }
   openClient()
-  if (comesByLink) await followLink()
+  if (comesByLink) await useArrivalLink()
   followHeldRoute()
   dispatchEvent(new Event('tavro-auth-changed'))
 
   const firstLoad = loadAll()
   void followChanges()
   await loadMe()
-  await Promise.all([firstLoad, everythingHere])
+  wake()
   render()
-  void parts.loadSponsors?.()
-  if (state.isOwner) {
-    await parts.loadReview?.()
-    renderCats()
-  }
-  if (state.session && state.preferBusinessSignup) parts.openRegister?.()
-  followAddress(arrival)
-  // A link pasted into the open page leads on too, and the browser's Back from there leads home.
-  window.addEventListener('hashchange', ({ newURL }) => {
-    // A drawing in between may have written the old place's address over it.
-    const address = new URL(newURL).hash
-    if (!address) openHome()
-    else if (openAddress(address)) {
-      Object.assign(state, { confirm: null })
-      closeBrowsePanels()
-      render()
-      scrollTo({ top: 0 })
-      if (state.view === 'session') parts.openSession?.(state.pendingSession!)
-    }
-    followAddress(address)
-  })
+  memberKnown()
+  followLink(arrival)
+  await firstLoad
+  if (state.session && state.preferBusinessSignup) void openRegister()
 }
 
 /** Takes the session out of the address at once: it must not be copied with a shared link, nor lie in the history. */
-async function followLink(): Promise<void> {
+async function useArrivalLink(): Promise<void> {
   const answer = link.has('error_code') ? 'refused' : await useLink(link)
   state.authResolved = true
   // Without an answer the page can be loaded again.
   if (answer === 'unanswered') return
   history.replaceState(history.state, '', location.pathname + location.search)
-  if (answer === 'accepted') parts.closeSignIn?.()
-  else if (!state.session) parts.openSignIn?.({ linkFailed: true })
+  if (answer !== 'accepted' && !state.session) void openSignIn({ linkFailed: true })
 }
 
 /** A place for members that was asked for before it was known who is here. */
@@ -96,23 +96,5 @@ function followHeldRoute(): void {
   const held = state.pendingMemberRoute
   state.pendingMemberRoute = null
   if (held && state.session) Object.assign(state, held)
-  else if (held) parts.openSignIn?.()
-}
-
-/** The rest of the way, where an address needs loaded data. */
-function followAddress(address: string): void {
-  if (state.view === 'challenge') parts.openChallenge?.()
-  if (state.view === 'prizes') {
-    if (isSiteAdminMe()) parts.openPrizes?.()
-    else {
-      state.view = 'list'
-      render()
-    }
-  }
-  if (address === '#my-prizes') state.session ? parts.openRegister?.() : parts.openSignIn?.()
-  const chatRoom = /^#chat-([a-z0-9-]{3,40})$/.exec(address)?.[1]
-  if (chatRoom) {
-    history.replaceState(history.state, '', location.pathname + location.search)
-    if (isRegistered()) parts.openChatRoomFromAlert?.(chatRoom)
-  }
+  else if (held) void openSignIn()
 }

@@ -1,6 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from './database.types'
-import type { ViewName } from './places'
 
 export type Client = SupabaseClient<Database>
 export type MemberId = string
@@ -172,6 +171,8 @@ export const state = {
   // Moderators only.
   members: new Map<MemberId, MemberDetails>(),
   team: new Set<MemberId>(),
+  /** Who may hold live classes. */
+  hosts: new Set<MemberId>(),
   bans: new Map<MemberId, Suspension>(),
   allRoles: new Map<MemberId, Set<string>>(),
   /** Open reports, oldest first. */
@@ -184,18 +185,18 @@ export const state = {
   modAction: null as { kind: 'warn' | 'ban'; userId: MemberId } | null,
 
   // What is shown.
-  view: 'list' as ViewName,
+  /** The name of the place, or `list` for the categories of the post list: `cat` says which. */
+  view: 'list',
   cat: 'home',
   sort: 'latest' as 'latest' | 'top' | 'unanswered' | 'archive',
   q: '',
+  /** The post, event or other thing that is open in that place. */
   open: null as string | null,
-  pageId: '',
-  pendingSession: null as string | null,
   confirm: null as { type: 'thread' | 'reply'; id: string } | null,
   reporting: null as { type: string; id: string } | null,
   codeEmail: '',
 
   /** A members-only address met before the saved session was known. */
-  pendingMemberRoute: null as { view: ViewName; cat: string; open: string | null } | null,
+  pendingMemberRoute: null as { view: string; cat: string; open: string | null } | null,
   preferBusinessSignup: false,
 }

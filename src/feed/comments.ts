@@ -5,10 +5,10 @@ import { isMine, repliesTo } from '../core/people'
 import { toReply } from '../core/rows'
 import { type Reply, state } from '../core/state'
 import { storeRow } from '../core/store-row'
+import { addTaps } from '../core/taps'
 import { cardTalk } from './card'
 import { shownByAll } from './fresh'
 import { gallery } from './media/gallery'
-import { TAPS } from './taps'
 import { belowComment, commentTools, isAsked } from './thread/tools'
 import { feedUi, showUnderWay } from './under-way'
 
@@ -59,8 +59,10 @@ cardTalk.section = (post, scope) =>
       </section>`
     : nothing
 
-TAPS.feedComments = (postId) => {
-  closeTalk(postTalk, postId)
-  if (!feedUi.open.delete(postId)) feedUi.open.add(postId)
-  showUnderWay()
-}
+addTaps({
+  'data-feed-comments': (postId) => {
+    closeTalk(postTalk, postId)
+    if (!feedUi.open.delete(postId)) feedUi.open.add(postId)
+    showUnderWay()
+  },
+})

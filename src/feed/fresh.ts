@@ -1,12 +1,10 @@
+import { additionsMark } from '../core/features'
 import { uid } from '../core/people'
 import { isRegistered } from '../core/rights'
 import { state } from '../core/state'
 import { MINUTE } from '../lib/time'
 import { social } from './social/record'
 import { feedUi } from './under-way'
-
-let birthdays = 0
-addEventListener('tavro-birthdays', () => birthdays++)
 
 let last: unknown[] = []
 
@@ -22,7 +20,7 @@ export function shownByAll(): unknown {
     state.people,
     state.badgeHolders,
     state.canNestReplies,
-    birthdays,
+    additionsMark(),
     social.changes,
     feedUi.changes,
     Math.floor(Date.now() / MINUTE),

@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { parts } from '../core/parts'
 import { dailyLockCard, dailyLocked } from '../core/rights'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
@@ -25,13 +24,9 @@ const FIRST_ROWS = 30
 /** The post list: sort tabs, search, and every post of the chosen category. */
 export function renderList(): void {
   feedSession()
-  const games = state.view === 'list' && state.cat === 'events'
-  show('gamesHub', games)
-  parts.renderGames?.(games)
-
   const list = byId('threadList')
   if (!list) return
-  if (!show(list, state.cat !== 'home' && state.cat !== 'events')) {
+  if (!show(list, state.cat !== 'home')) {
     drawPosts(list, nothing)
   } else if (state.view === 'list') {
     drawPosts(list, html`${toolbar()}${state.status === 'loading' ? loading : posts()}`)

@@ -1,48 +1,37 @@
 import { openPost } from '../core/actions'
-import { rowsChanged } from '../core/backend'
-import { readAgain } from '../core/forum'
-import { parts } from '../core/parts'
+import { renderPlace } from '../core/frame'
+import { openRegister, openSignIn } from '../core/panels'
 import { canModerate, isRegistered } from '../core/rights'
 import { state } from '../core/state'
-import { toast } from '../ui/toast'
-import { TAPS } from './taps'
+import { addTaps } from '../core/taps'
+import { togglePin } from './post-actions'
 
 // The menu "•••" of a card, and "Delete post" beside it.
 
-TAPS.feedTool = (tool, control) => {
+addTaps({ 'data-feed-tool': useTool })
+
+function useTool(tool: string, control: HTMLElement): void {
   const id = control.closest<HTMLElement>('[data-feed-post]')?.dataset.feedPost
   const post = state.threads.find((one) => one.id === id)
   if (!post) return
-  if (tool === 'pin') void pin(post.id, control as HTMLButtonElement)
+  if (tool === 'pin') void togglePin(post.id, control, ['Post pinned to the top', 'Post unpinned'])
   if (tool === 'delete' && canModerate(post.authorId)) {
     openPost(post.id)
     state.confirm = { type: 'thread', id: post.id }
-    parts.renderThread?.()
+    renderPlace()
     // The question stands below the post's pictures; the safe answer brings it into sight.
     document.querySelector<HTMLElement>('#threadView [data-action="cancel-confirm"]')?.focus()
   }
   if (tool === 'report') report(post.id)
 }
 
-async function pin(id: string, button: HTMLButtonElement): Promise<void> {
-  const post = state.threads.find((one) => one.id === id)!
-  if (!state.isOwner) return
-  button.disabled = true
-  const { pinned } = post
-  const result = await state.sb!.from('threads').update({ pinned: !pinned }).eq('id', id).select('id')
-  button.disabled = false
-  if (!rowsChanged(result)) return toast('Could not change the pin.')
-  await readAgain({ threads: [id] })
-  toast(pinned ? 'Post unpinned' : 'Post pinned to the top')
-}
-
 function report(id: string): void {
-  if (!state.session) parts.openSignIn?.()
-  else if (!isRegistered()) parts.openRegister?.({ required: true })
+  if (!state.session) void openSignIn()
+  else if (!isRegistered()) void openRegister({ required: true })
   else {
     openPost(id)
     state.reporting = { type: 'thread', id }
-    parts.renderThread?.()
+    renderPlace()
     document.getElementById('rep-reason')?.focus()
   }
 }

@@ -1,4 +1,4 @@
-import { parts } from '../core/parts'
+import { renderPlace } from '../core/frame'
 import { uid } from '../core/people'
 
 /**
@@ -26,5 +26,5 @@ export function feedSession(): void {
 /** Shows a change of this record on every post it concerns. */
 export function showUnderWay(): void {
   feedUi.changes++
-  parts.refreshFeedInteractions?.()
+  renderPlace()
 }

@@ -4,8 +4,10 @@ export default {
   places: {
     games: {
       cat: 'events',
+      also: ['#games'],
       menu: [120, 'Games'],
       search: ['🎮', 'Games', 'Word search, Ludo and Whot', 'games ludo whot word search play', 80],
     },
   },
+  load: () => import('./games'),
 } satisfies About

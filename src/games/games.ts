@@ -1,6 +1,6 @@
 import './games.css'
 import { html } from 'lit-html'
-import { parts } from '../core/parts'
+import type { Feature } from '../core/feature'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
 import { bringToTop } from '../ui/motion'
@@ -52,6 +52,12 @@ const GAMES: Record<string, Game> = {
   },
 }
 
+const pictures = import.meta.glob<string>('./pictures/*.svg', {
+  eager: true,
+  import: 'default',
+  query: '?no-inline',
+})
+
 let chosen = ''
 let lastMember = memberId()
 let failed = ''
@@ -69,10 +75,10 @@ export const TavroGames = {
     TavroGameAccess.sync(visible)
     if (!visible || memberId() !== lastMember) chosen = failed = ''
     lastMember = memberId()
-    show(hub, visible)
+    show('gamesView', visible)
     show(byId('gamesWelcome'), visible && !chosen && TavroGameAccess.allowed())
     for (const [key, game] of Object.entries(GAMES)) show(byId(game.section), visible && key === chosen)
-    draw(hub, choices())
+    draw('gamesHub', choices())
     draw('gamesNote', failed ? fetchFailed() : isMissing(chosen) ? beingSetUp : '')
     if (chosen === 'ludo') window.TavroLudo?.render()
   },
@@ -98,7 +104,7 @@ const choices = () =>
   Object.entries(GAMES).map(
     ([key, { label }]) => html`
       <button type="button" data-game=${key} aria-pressed=${String(key === chosen)}>
-        <img src="/art/game-${key}.svg" alt="" width="160" height="100" loading="lazy"><span>${label}</span>
+        <img src=${pictures[`./pictures/${key}.svg`]} alt="" width="160" height="100" loading="lazy"><span>${label}</span>
       </button>`,
   )
 
@@ -114,48 +120,39 @@ const beingSetUp = html`
     <p>This game is being set up. Please check back soon.</p>
   </div>`
 
-const frame = () => html`
-  <section id="gamesWelcome" class="gh-welcome" aria-label="Choose your game" hidden>
-    <p class="kicker">TAVRO PLAY</p>
-    <h2>A little adventure from home.</h2>
-    <p>Choose Word search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu or Vezer Uzidudave above.</p>
+const page = html`
+  <section id="gamesSignIn" class="panel read" aria-label="Sign in required to play" hidden>
+    <p class="kicker">TAVRO MEMBERS</p>
+    <h2>Sign in to play</h2>
+    <p>
+      Join your community for Arkelo Word Search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu and Vezer Uzidudave. Sign in
+      before starting a game or joining a room.
+    </p>
+    <div class="actions"><button class="btn primary" type="button" data-action="sign-in">Sign in to play</button></div>
   </section>
-  <div id="gamesNote"></div>
-  ${Object.values(GAMES).map(({ section, name }) => html`<section id=${section} aria-label=${name} hidden></section>`)}`
+  <div id="gamesHub" class="gh-hub" role="navigation" aria-label="Choose a game"></div>
+  <div id="gamesPlaces" class="stack">
+    <section id="gamesWelcome" class="gh-welcome" aria-label="Choose your game" hidden>
+      <p class="kicker">TAVRO PLAY</p>
+      <h2>A little adventure from home.</h2>
+      <p>Choose Word search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu or Vezer Uzidudave above.</p>
+    </section>
+    <div id="gamesNote"></div>
+    ${Object.values(GAMES).map(({ section, name }) => html`<section id=${section} aria-label=${name} hidden></section>`)}
+  </div>`
 
-const signIn = () => html`
-  <p class="kicker">TAVRO MEMBERS</p>
-  <h2>Sign in to play</h2>
-  <p>
-    Join your community for Arkelo Word Search, Ludo, Whot, Ayò Ọlọ́pọ́n, Rovor Ozadu and Vezer Uzidudave. Sign in before
-    starting a game or joining a room.
-  </p>
-  <div class="actions"><button class="btn primary" type="button" data-action="sign-in">Sign in to play</button></div>`
-
-/** The page arrives without the games; their places are made around the hub when this code has loaded. */
-const hub = byId('gamesHub')!
-hub.classList.add('gh-hub')
-hub.setAttribute('role', 'navigation')
-hub.setAttribute('aria-label', 'Choose a game')
-const card = Object.assign(document.createElement('section'), { id: 'gamesSignIn', className: 'panel read' })
-card.setAttribute('aria-label', 'Sign in required to play')
-const places = Object.assign(document.createElement('div'), { id: 'gamesPlaces', className: 'stack' })
-card.hidden = true
-hub.before(card)
-hub.after(places)
-draw(card, signIn())
-draw(places, frame())
-
-document.addEventListener('click', (event) => {
-  const button = (event.target as Element).closest<HTMLElement>('[data-game]')
-  if (button) choose(button.dataset.game!)
-})
-
-parts.renderGames = TavroGames.renderVisibility
 expose('TavroGames', TavroGames)
-TavroGames.renderVisibility(
-  window.TavroCommunity.view === 'list' && window.TavroCommunity.category === 'events',
-)
+
+export default {
+  draw: {
+    games(section) {
+      draw(section, page)
+      TavroGames.renderVisibility(true)
+    },
+  },
+  leave: { games: () => TavroGames.renderVisibility(false) },
+  taps: { 'data-game': choose },
+} satisfies Feature
 
 declare global {
   interface Window {

@@ -5,5 +5,8 @@ export default {
     review: { who: 'moderators', tool: [30, 'Reports & review'] },
   },
   taps: ['report-*', 'mod-*', 'rev-*', 'word-*', 'warn-ack', 'delete-me'],
-  adds: ['report'],
+  adds: ['register-tools'],
+  load: () => import('./moderation'),
+  watch: () => import('./queue'),
+  watchFor: 'moderators',
 } satisfies About

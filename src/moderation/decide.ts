@@ -1,6 +1,5 @@
 import { rowsChanged } from '../core/backend'
 import { readAgain } from '../core/forum'
-import { go } from '../core/frame'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
@@ -8,11 +7,6 @@ import { loadReview, resolveReports } from './queue'
 import { filterWord } from './rules'
 
 // What a moderator decides on the review page and beside posts and comments.
-
-export async function openReview(): Promise<void> {
-  go('review')
-  await loadReview()
-}
 
 /** Approves or hides a post or comment. */
 export async function setStatus({ dataset }: HTMLElement): Promise<void> {

@@ -1,18 +1,20 @@
-import { parts } from '../core/parts'
+import { html } from 'lit-html'
+import type { Feature, Tap } from '../core/feature'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
-import { dismissReports, openReview, removeWord, setStatus } from './decide'
+import { dismissReports, removeWord, setStatus } from './decide'
 import './moderation.css'
 import { acknowledgeWarning, deleteMyDetails } from './own'
-import { loadReview, reviewCount } from './queue'
+import { loadReview } from './queue'
+import { registerTools } from './register'
 import { closeReport, openReport, reportBox, sendReport } from './report'
 import { renderReview } from './review'
-import { closeModPanel, openModPanel } from './sanction'
+import { closeModPanel, drawModPanel, openModPanel } from './sanction'
 import { appointHost, appointModerator, giveRole, liftSuspension, removePhoto, verify } from './standing'
 
 type Act = (button: HTMLElement) => unknown
 
-const FOR_EVERYBODY: Record<string, Act | undefined> = {
+const FOR_EVERYBODY: Record<string, Act> = {
   'report-open': openReport,
   'report-cancel': closeReport,
   'report-send': sendReport,
@@ -20,8 +22,7 @@ const FOR_EVERYBODY: Record<string, Act | undefined> = {
   'delete-me': deleteMyDetails,
 }
 
-const FOR_MODERATORS: Record<string, Act | undefined> = {
-  review: openReview,
+const FOR_MODERATORS: Record<string, Act> = {
   'mod-status': setStatus,
   'rev-dismiss': dismissReports,
   'word-del': removeWord,
@@ -36,23 +37,35 @@ const FOR_MODERATORS: Record<string, Act | undefined> = {
   'mod-team': appointModerator,
 }
 
-/** Carries out a tap on one of the buttons above. A second tap waits for the answer to the first. */
-async function safetyAction(action: string, button: HTMLElement): Promise<void> {
-  const act = FOR_EVERYBODY[action] ?? (state.isOwner ? FOR_MODERATORS[action] : undefined)
-  if (!act || button.ariaBusy === 'true') return
-  const work = act(button)
-  if (!(work instanceof Promise)) return
-  button.ariaBusy = 'true'
-  const item = button.closest('#reviewView article, #reviewView li')
-  const next = item?.nextElementSibling ?? item?.previousElementSibling
-  await work.finally(() => {
-    button.ariaBusy = null
-  })
-  // What was dealt with has left the queue; who works by keyboard goes on with what came after it.
-  if (item && !item.isConnected && document.activeElement === document.body) {
-    const rest = next?.isConnected ? next : byId('reviewView')
-    rest?.querySelector('button')?.focus()
+/** A second tap waits for the answer to the first. */
+const once =
+  (act: Act, isAllowed = () => true): Tap =>
+  async (_, button) => {
+    if (!isAllowed() || button.ariaBusy === 'true') return
+    const work = act(button)
+    if (!(work instanceof Promise)) return
+    button.ariaBusy = 'true'
+    const item = button.closest('#reviewView article, #reviewView li')
+    const next = item?.nextElementSibling ?? item?.previousElementSibling
+    await work.finally(() => {
+      button.ariaBusy = null
+    })
+    // What was dealt with has left the queue; who works by keyboard goes on with what came after it.
+    if (item && !item.isConnected && document.activeElement === document.body) {
+      const rest = next?.isConnected ? next : byId('reviewView')
+      rest?.querySelector('button')?.focus()
+    }
   }
-}
 
-Object.assign(parts, { loadReview, renderReview, reviewCount, reportBox, safetyAction })
+const taps = (acts: Record<string, Act>, isAllowed?: () => boolean) =>
+  Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, once(act, isAllowed)]))
+
+const modPanel = html`<section id="modPanel" class="panel read" aria-label="Moderator action" hidden></section>`
+
+export default {
+  draw: { review: renderReview },
+  enter: { review: loadReview },
+  everywhere: drawModPanel,
+  taps: { ...taps(FOR_EVERYBODY), ...taps(FOR_MODERATORS, () => state.isOwner) },
+  adds: { panels: () => modPanel, report: reportBox, 'register-tools': registerTools },
+} satisfies Feature

@@ -1,6 +1,7 @@
 import { rowsChanged } from '../core/backend'
-import { parts } from '../core/parts'
+import { closePanels, render } from '../core/frame'
 import { uid } from '../core/people'
+import { signOut } from '../core/session'
 import { state } from '../core/state'
 import { BUCKET } from '../core/vocabulary'
 import { toast } from '../ui/toast'
@@ -9,7 +10,7 @@ import { toast } from '../ui/toast'
 export async function acknowledgeWarning({ dataset }: HTMLElement): Promise<void> {
   const seen = state.sb!.from('warnings').update({ seen_at: new Date().toISOString() }).eq('id', dataset.id!)
   state.warnings = state.warnings.filter((one) => one.id !== dataset.id)
-  parts.renderNotice?.()
+  render()
   await seen
 }
 
@@ -33,8 +34,8 @@ export async function deleteMyDetails(button: HTMLElement): Promise<void> {
       .from(BUCKET)
       .remove([photo])
       .catch(() => {})
-  parts.closeRegister?.()
-  await parts.signOut?.()
+  closePanels()
+  await signOut()
   toast(
     error
       ? 'Your public profile was deleted. Contact us to remove the rest.'

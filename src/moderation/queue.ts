@@ -1,6 +1,6 @@
 import { allPages, untyped } from '../core/backend'
-import { renderCats } from '../core/frame'
-import { parts } from '../core/parts'
+import type { Feature } from '../core/feature'
+import { render } from '../core/frame'
 import { uid } from '../core/people'
 import { type ReportedEntry, state } from '../core/state'
 import { merged } from '../ui/merged'
@@ -10,13 +10,17 @@ import { countHeld, countReported } from './rules'
 export let queueFailed = false
 
 /** Reads open reports, the word filter and the log, and redraws what shows them. Empty for all but moderators. */
-export const loadReview = merged(readQueue, () => {
-  renderCats()
-  parts.renderReview?.()
-})
+export const loadReview = merged(readQueue, render)
 
 /** What waits for a moderator: held posts and comments, and things with open reports. */
-export const reviewCount = () => countHeld(state.threads, state.replies) + countReported(state.reports)
+const reviewCount = () => countHeld(state.threads, state.replies) + countReported(state.reports)
+
+/** For moderators the number is awake on every page. */
+export default {
+  counts: { review: reviewCount },
+  refresh: loadReview,
+  news: { reports: loadReview },
+} satisfies Feature
 
 async function readQueue(): Promise<boolean> {
   const { sb, isOwner } = state

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
+import { renderPlace } from '../core/frame'
 import { LONGEST } from '../core/limits'
-import { parts } from '../core/parts'
+import { openRegister, openSignIn } from '../core/panels'
 import { isRegistered } from '../core/rights'
 import { state } from '../core/state'
 import { REASONS } from '../core/vocabulary'
@@ -39,8 +40,8 @@ export const reportBox = (type: string, id: string) =>
 let openedFrom: HTMLElement | undefined
 
 export function openReport(button: HTMLElement): void {
-  if (!state.session) return parts.openSignIn?.()
-  if (!isRegistered()) return parts.openRegister?.({ required: true })
+  if (!state.session) return void openSignIn()
+  if (!isRegistered()) return void openRegister({ required: true })
   openedFrom = button
   report({ type: button.dataset.type!, id: button.dataset.id! })
   byId('rep-reason')?.focus()
@@ -70,10 +71,7 @@ export async function sendReport(): Promise<void> {
   )
 }
 
-/** The box stands in the page of a post, of a class and of the weekly challenge. */
 function report(target: typeof state.reporting): void {
   state.reporting = target
-  parts.renderThread?.()
-  parts.renderLive?.()
-  parts.renderChallenge?.()
+  renderPlace()
 }

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { added } from '../core/features'
 import { LONGEST } from '../core/limits'
-import { parts } from '../core/parts'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
 import { REASONS } from '../core/vocabulary'
@@ -10,11 +10,16 @@ import { draw } from '../ui/draw'
 import { addWord } from './decide'
 import { queueFailed } from './queue'
 import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
-import { drawModPanel } from './sanction'
+
+declare module '../core/feature' {
+  interface Spots {
+    /** What a report of this type is about, for the moderators who read it. */
+    reported(type: string, id: string): Omit<ReviewItem, 'type' | 'id'> | undefined
+  }
+}
 
 /** The page "Reports & review", and the panel in which a moderator warns or suspends. */
 export function renderReview(): void {
-  drawModPanel()
   if (!state.isOwner) return draw('reviewView', nothing)
   if (state.view !== 'review') return
   const held = heldItems(state.threads, state.replies)
@@ -105,12 +110,12 @@ export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: str
     ${item.text ? html`<blockquote class="rev-text">${item.text}</blockquote>` : nothing}${extra}${buttons(item, key)}
   </article>`
 
-function buttons({ type, id, threadId, status, authorId }: ReviewItem, key?: string) {
+function buttons({ type, id, threadId, address, status, authorId }: ReviewItem, key?: string) {
   const setStatus = (to: string, label: string) => html`
     <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id!} data-status=${to}>${label}</button>`
   return html`<div class="mod">
     ${threadId ? html`<button class="btn small" type="button" data-open=${threadId}>Open</button>` : nothing}
-    ${type === 'live' && id ? html`<button class="btn small" type="button" data-action="live-open" data-id=${id}>Open</button>` : nothing}
+    ${address ? html`<a class="btn small" href=${address}>Open</a>` : nothing}
     ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
     ${type !== 'member' && status && status !== 'hidden' ? setStatus('hidden', 'Hide') : nothing}
     ${key ? html`<button class="btn small" type="button" data-action="rev-dismiss" data-key=${key}>Dismiss report</button>` : nothing}
@@ -141,17 +146,14 @@ function reportedItem(group: ReportGroup) {
 /** What the reports are about, as far as it is still there. */
 function subject({ type, id, since }: ReportGroup): ReviewItem {
   if (type === 'member') return { type, id, authorId: id, at: since }
-  if (type === 'live') {
-    const session = parts.liveSessions?.().find((one) => one.id === id)
-    if (!session) return { type, text: 'This class has been removed.' }
-    return { type, id, authorId: session.hostId, at: session.startsAt, text: session.title }
-  }
   if (type === 'challenge_entry') {
     const entry = state.reportedEntries.get(id)
     if (!entry) return { type, text: 'This entry has been deleted.' }
     const text = [entry.body, entry.video_url].filter(Boolean).join('\n') || '(photo entry)'
     return { type, id, authorId: entry.author_id, at: ms(entry.created_at), text }
   }
+  const [other] = added('reported', type, id)
+  if (other) return { type, id, ...other }
   const post = type === 'thread' && state.threads.find((one) => one.id === id)
   if (post) return postItem(post)
   const comment = type === 'reply' && state.replies.find((one) => one.id === id)

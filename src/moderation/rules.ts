@@ -11,6 +11,8 @@ export interface ReviewItem {
   text?: string
   /** The post to open. */
   threadId?: string
+  /** Where anything else opens. */
+  address?: string
   status?: Status
 }
 

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { reasonOf, rowsChanged } from '../core/backend'
+import { render } from '../core/frame'
 import { LONGEST } from '../core/limits'
 import { loadMembers } from '../core/me'
-import { parts } from '../core/parts'
 import { nameOf, uid } from '../core/people'
 import { state } from '../core/state'
 import { byId, draw, show } from '../ui/draw'
@@ -110,7 +110,7 @@ async function submit(event: Event): Promise<void> {
   toast(isWarning ? `Warning sent to ${nameOf(action.userId)}` : `${nameOf(action.userId)} is suspended`)
   if (state.view === 'members') {
     await loadMembers()
-    parts.renderMembers?.()
+    render()
   }
   // The log stands on the same page.
   if (state.view === 'review') await loadReview()

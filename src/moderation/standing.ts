@@ -1,8 +1,8 @@
 import { reasonOf, rowsChanged } from '../core/backend'
 import { dropPhotos } from '../core/files'
 import { readAgain } from '../core/forum'
+import { render } from '../core/frame'
 import { loadMembers } from '../core/me'
-import { parts } from '../core/parts'
 import { nameOf } from '../core/people'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
@@ -16,7 +16,7 @@ const isGranted = (button: HTMLElement) => button.dataset.on === 'true'
 
 async function redrawMembers(): Promise<void> {
   await loadMembers()
-  parts.renderMembers?.()
+  render()
 }
 
 export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
@@ -58,7 +58,6 @@ export async function appointHost(button: HTMLElement): Promise<void> {
   if (!rowsChanged(result)) {
     return toast(granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.')
   }
-  await parts.loadExtras?.()
   await redrawMembers()
   toast(`${nameOf(id)} ${granted ? 'can now schedule and host Tavro Live classes' : 'is no longer a host'}`)
 }

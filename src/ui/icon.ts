@@ -1,5 +1,10 @@
-import { html } from 'lit-html'
+import { html, svg } from 'lit-html'
 
-/** A line icon of the sheet at the start of the page; the words beside it say what it means. */
-export const icon = (name: string) =>
-  html`<svg class="i" aria-hidden="true"><use href="#i-${name}"></use></svg>`
+/**
+ * A line icon; the words beside it say what it means. It is one of the sheet at the start of the page, or the path of a
+ * drawing that is 24 units wide and high.
+ */
+export const icon = (sign: string) =>
+  /^M[\d.]/.test(sign)
+    ? html`<svg class="i" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.75" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${svg`<path d=${sign} />`}</svg>`
+    : html`<svg class="i" aria-hidden="true"><use href="#i-${sign}"></use></svg>`

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 /** Opens the games page from the menu. The member is signed in. */
 export async function openGames(page: Page) {
   if (page.url() === 'about:blank') await page.goto('/')
-  await page.waitForFunction(() => window.TavroCommunity?.isRegistered() && window.TavroGames)
+  await page.waitForFunction(() => window.TavroCommunity?.isRegistered())
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.locator('#mobileCategoryPanel').getByRole('button', { name: 'Games' }).click()
 }

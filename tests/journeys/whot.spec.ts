@@ -15,7 +15,7 @@ interface View {
 
 async function openWhot(page: Page) {
   await page.goto('/')
-  await page.waitForFunction(() => window.TavroCommunity?.isRegistered() && window.TavroGames)
+  await page.waitForFunction(() => window.TavroCommunity?.isRegistered())
   // The menu's own way: any control that carries the category.
   await page.evaluate(() => {
     const games = Object.assign(document.createElement('button'), { type: 'button' })

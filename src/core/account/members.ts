@@ -1,16 +1,17 @@
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { ageOn, fmtHere, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { copyText } from '../../ui/share'
 import { toast } from '../../ui/toast'
-import { parts } from '../parts'
-import { obadge, person, uid, vbadge } from '../people'
-import { isSiteAdminMe, rolesOf } from '../rights'
+import { added, additionsMark } from '../features'
+import { obadge, person, vbadge } from '../people'
+import { rolesOf } from '../rights'
 import { type MemberId, type Suspension, state } from '../state'
 
-interface Row {
+/** A line of the register: what moderators know of a member. */
+export interface Registered {
   id: MemberId
   displayName: string
   area: string
@@ -25,16 +26,13 @@ interface Row {
   ban?: Suspension
   isHost: boolean
   roles: Set<string>
-  mutedUntil: number
 }
 
 /** Everybody who has registered, newest first. */
-export function memberRows(): Row[] {
-  const hosts = parts.liveHosts?.() ?? new Set()
-  const mutes = parts.chatMutes?.() ?? new Map<MemberId, number>()
+export function memberRows(): Registered[] {
   const today = localToday()
   return [...state.people]
-    .map(([id, one]): Row => {
+    .map(([id, one]): Registered => {
       const details = state.members.get(id)
       const age = details?.dob ? ageOn(details.dob, today) : null
       return {
@@ -50,9 +48,8 @@ export function memberRows(): Row[] {
         verified: one.verified,
         isMod: state.team.has(id),
         ban: state.bans.get(id),
-        isHost: hosts.has(id),
+        isHost: state.hosts.has(id),
         roles: rolesOf(id),
-        mutedUntil: mutes.get(id) ?? 0,
       }
     })
     .sort((a, b) => b.joinedAt - a.joinedAt)
@@ -83,7 +80,7 @@ const nobody = html`<div class="empty">
   <p>When people fill in the registration form, they appear here.</p>
 </div>`
 
-const table = (rows: Row[]) => html`<table class="table tools members">
+const table = (rows: Registered[]) => html`<table class="table tools members">
   <thead>
     <tr>
       ${['Member', 'Phone', 'Age', 'Quarter', 'Interests', 'Joined', 'Status', 'Actions'].map(
@@ -95,26 +92,24 @@ const table = (rows: Row[]) => html`<table class="table tools members">
     ${repeat(
       rows,
       (row) => row.id,
-      (row) => guard(shownOf(row), () => line(row)),
+      (row) => html`<tr>${guard(shownOf(row), () => line(row))}</tr>`,
     )}
   </tbody>
 </table>`
 
 /** Everything that a line shows: in a register of thousands, only a line that changed is drawn anew. */
-const shownOf = (row: Row) => [
-  ...Object.values({ ...row, interests: 0, ban: 0, roles: 0, mutedUntil: 0 }),
+const shownOf = (row: Registered) => [
+  ...Object.values({ ...row, interests: 0, ban: 0, roles: 0 }),
   row.interests.join(),
   row.ban?.until,
   [...row.roles].join(),
-  row.mutedUntil > Date.now() && row.mutedUntil,
   state.people.get(row.id)?.avatarPath,
   state.badgeHolders,
-  (window.TavroBirthdays?.badge(row.id) ?? nothing) === nothing,
-  isSiteAdminMe(),
+  state.roles,
+  additionsMark(),
 ]
 
-const line = (row: Row) => html`<tr>
-  <td>
+const line = (row: Registered) => html`<td>
     <div class="who">
       <img class="avatar s" src=${person(row.id).avatarUrl} alt="" loading="lazy" />
       <div class="who-line"><b>${row.displayName}</b>${vbadge(row.id)}${obadge(row.id)}</div>
@@ -127,13 +122,12 @@ const line = (row: Row) => html`<tr>
   <td data-label="Interests">${row.interests.map((interest) => html`<span class="tag">${interest}</span> `)}</td>
   <td data-label="Joined">${joined(row.joinedAt)}</td>
   <td data-label="Status">${standing(row)}</td>
-  <td>${actions(row)}</td>
-</tr>`
+  <td><div class="mod">${added('register-tools', row)}</div></td>`
 
 const joined = (time: number) =>
   time ? new Date(time).toLocaleDateString([], { day: 'numeric', month: 'short', year: 'numeric' }) : ''
 
-function standing(row: Row) {
+function standing(row: Registered) {
   const suspended =
     row.ban && `Suspended${Number.isFinite(row.ban.until) ? ` until ${fmtHere(row.ban.until)}` : ''}`
   const tags = [
@@ -143,40 +137,9 @@ function standing(row: Row) {
     row.roles.has('admin') && html`<span class="tag">Admin</span>`,
     row.minor && html`<span class="tag">Under 18</span>`,
     suspended && html`<span class="tag stop">${suspended}</span>`,
-    row.mutedUntil > Date.now() &&
-      html`<span class="tag stop">Chat paused until ${fmtHere(row.mutedUntil)}</span>`,
+    ...added('register-status', row.id),
   ].filter(Boolean)
   return tags.length ? tags.map((tag) => html`${tag} `) : html`<span class="soft">Active</span>`
-}
-
-function actions(row: Row) {
-  const isMe = row.id === uid()
-  const button = (action: string, label: string, on?: boolean, role?: string) =>
-    html`<button
-      class="btn small"
-      type="button"
-      data-action=${action}
-      data-id=${row.id}
-      data-on=${on === undefined ? nothing : String(on)}
-      data-role=${role ?? nothing}
-    >
-      ${label}
-    </button>`
-  const isAdmin = row.roles.has('admin')
-  return html`<div class="mod">
-    ${button('mod-verify', row.verified ? 'Unverify' : 'Verify', !row.verified)}
-    ${state.people.get(row.id)?.avatarPath ? button('mod-photo', 'Remove photo') : nothing}
-    ${isMe ? nothing : button('mod-warn', 'Warn')}
-    ${isMe ? nothing : row.ban ? button('mod-unban', 'Lift suspension') : button('mod-ban', 'Suspend')}
-    ${row.mutedUntil > Date.now() ? button('unmute', 'Unmute chat') : nothing}
-    ${row.isHost || !row.minor ? button('mod-host', row.isHost ? 'Remove host' : 'Make host', !row.isHost) : nothing}
-    ${isMe || row.minor ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
-    ${
-      isSiteAdminMe() && !isMe && (row.isMod || isAdmin)
-        ? button('mod-role', isAdmin ? 'Remove admin' : 'Make admin', !isAdmin, 'admin')
-        : nothing
-    }
-  </div>`
 }
 
 export async function copyMembers(): Promise<void> {
@@ -189,7 +152,10 @@ export async function copyMembers(): Promise<void> {
 }
 
 export const spreadsheet = (
-  rows: Pick<Row, 'fullName' | 'displayName' | 'phone' | 'ageGroup' | 'area' | 'interests' | 'joinedAt'>[],
+  rows: Pick<
+    Registered,
+    'fullName' | 'displayName' | 'phone' | 'ageGroup' | 'area' | 'interests' | 'joinedAt'
+  >[],
 ) =>
   [
     ['Full name', 'Display name', 'Phone', 'Age group', 'Area', 'Interests', 'Joined'],

@@ -1,15 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
-import { parts } from '../parts'
+import type { Notice } from '../feature'
+import { added } from '../features'
 import { profileComplete } from '../rights'
 import { state } from '../state'
-
-interface Notice {
-  style?: 'err' | 'profile-reminder'
-  text: unknown
-  buttons?: unknown
-}
 
 const button = (action: string, label: string, id?: string) =>
   html`<button class="btn small" type="button" data-action=${action} data-id=${id ?? nothing}>${label}</button>`
@@ -37,13 +32,8 @@ function noticeNow(): Notice | null {
       text: `Your account is suspended${end}. You can read, but not post, comment or chat.${why}`,
     }
   }
-  const prize = parts.prizeNotice?.()
-  if (prize) {
-    return {
-      text: html`<b>${prize.title}</b> ${prize.body}`,
-      buttons: html`${prize.title.startsWith('🎉') ? button('pz-open-me', 'My prizes') : nothing}${button('pz-notice-ack', 'Got it', prize.id)}`,
-    }
-  }
+  const [news] = added('notice')
+  if (news) return news
   const warning = state.warnings[0]
   if (warning) {
     return {

@@ -13,8 +13,7 @@ import {
 import { toast } from '../../ui/toast'
 import { errMsg, notSetUp, rowsChanged } from '../backend'
 import { backToReading } from '../focus'
-import { render } from '../frame'
-import { parts } from '../parts'
+import { closePanels, render } from '../frame'
 import { person, uid } from '../people'
 import { profileComplete } from '../rights'
 import { state } from '../state'
@@ -253,7 +252,7 @@ async function save(): Promise<void> {
     cancelPhoto()
     render()
     if (profileComplete()) {
-      parts.closeRegister?.()
+      closePanels()
       backToReading()
     }
     toast(`Profile photo saved (${size(blob.size)})`)

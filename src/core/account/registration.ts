@@ -6,13 +6,16 @@ import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { SIGNUP_TYPE_KEY } from '../api'
 import { reasonOf } from '../backend'
+import { added } from '../features'
 import { backToReading, coverPage } from '../focus'
 import { loadAll } from '../forum'
-import { render } from '../frame'
+import { closePanels, render } from '../frame'
 import { loadMe } from '../me'
-import { parts } from '../parts'
+import { toolName, tools } from '../menu'
+import { openSignIn } from '../panels'
 import { uid } from '../people'
-import { isRegistered, isSiteAdminMe, profileComplete } from '../rights'
+import { isRegistered, profileComplete } from '../rights'
+import { installButton } from '../shell/shell'
 import { state } from '../state'
 import {
   ageGroupOf,
@@ -25,6 +28,7 @@ import {
   storedDetails,
   titleCase,
 } from './details'
+import { renderNotice } from './notice'
 import { cancelPhoto, showPhoto } from './photo'
 import { registrationFields } from './registration-fields'
 
@@ -44,13 +48,13 @@ let deleting = false
 
 export async function openRegister({ required = false } = {}): Promise<void> {
   if (!state.session) {
-    parts.openSignIn?.()
+    void openSignIn()
     return
   }
   problem = null
   deleting = false
   hint = ''
-  parts.hideComposer?.()
+  if (byId('registerPanel')?.hidden) closePanels()
   fill()
   if (state.preferBusinessSignup) {
     change('accountType', 'business')
@@ -59,9 +63,7 @@ export async function openRegister({ required = false } = {}): Promise<void> {
   }
   paint()
   coverPage('registerPanel')
-  parts.renderRegPrizes?.()
-  parts.renderFollows?.()
-  parts.renderNotice?.()
+  renderNotice()
   byId('reg-first')?.focus({ preventScroll: true })
   if (required) focusRequired()
 
@@ -82,12 +84,13 @@ function fill(): void {
   details = { ...stored, ...typed }
 }
 
-export function closeRegister(): void {
+export function closeRegister(): boolean {
   const panel = byId('registerPanel')
-  if (!panel || panel.hidden) return
+  if (!panel || panel.hidden) return false
   panel.hidden = true
   cancelPhoto()
-  parts.renderNotice?.()
+  renderNotice()
+  return true
 }
 
 function keepBrowsing(): void {
@@ -166,8 +169,7 @@ function paint(): void {
           </div>
         </form>
         ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
-        <div id="regPrizes"></div>
-        <div id="yourFollows"></div>
+        ${added('me')}
       </div>`,
   )
   showPhoto(registered, isMinor(details))
@@ -177,13 +179,11 @@ const action = (name: string, label: string, id?: string) =>
   html`<button id=${id ?? nothing} class="btn small" type="button" data-action=${name}>${label}</button>`
 
 const moderatorTools = () => html`<div id="regModTools" class="mod">
-  <b>Moderator tools</b>${action('review', 'Reports & review')}${
-    isSiteAdminMe() ? action('prizes', 'Prizes', 'regPrizesBtn') : nothing
-  }${action('activity', 'Activity')}${action('members', 'Members')}${action('sponsors', 'Sponsors')}
+  <b>Moderator tools</b>${tools().map((tool) => action(tool.name, toolName(tool)))}
 </div>`
 
 const extras = () => html`<div id="regExtra" class="row-of">
-    ${parts.installButton?.() ?? nothing}
+    ${installButton()}
     ${
       state.adminRow || state.roles.size || state.staff.assigned
         ? action('mfa-open', 'Two-step login', 'regMfa')

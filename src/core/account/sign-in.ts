@@ -5,10 +5,10 @@ import { scriptUrl } from '../../ui/trusted'
 import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
 import { backToReading, coverPage } from '../focus'
-import { parts } from '../parts'
 import { state } from '../state'
 import { NOT_SET_UP } from '../vocabulary'
 import { codeField } from './code-field'
+import { renderNotice } from './notice'
 
 interface Captcha {
   render(box: HTMLElement, options: Record<string, unknown>): string
@@ -41,15 +41,16 @@ export function openSignIn({ linkFailed = false } = {}): void {
   paint()
   coverPage('authPanel')
   startCaptcha()
-  parts.renderNotice?.()
+  renderNotice()
   byId('auth-email')?.focus({ preventScroll: true })
 }
 
-export function closeSignIn(): void {
+export function closeSignIn(): boolean {
   const panel = byId('authPanel')
-  if (!panel || panel.hidden) return
+  if (!panel || panel.hidden) return false
   panel.hidden = true
-  parts.renderNotice?.()
+  renderNotice()
+  return true
 }
 
 function cancel(): void {
@@ -159,7 +160,7 @@ async function askForCode(event: Event): Promise<void> {
   step = 'code'
   ;(byId('auth-code') as HTMLInputElement).value = ''
   tell('')
-  parts.renderNotice?.()
+  renderNotice()
   byId('auth-code')?.focus()
   toast('Check your inbox for your sign-in code')
 }

@@ -5,11 +5,11 @@ import { toast } from '../../ui/toast'
 import { reasonOf, wasUnreached } from '../backend'
 import { findFocus } from '../focus'
 import { loadAll } from '../forum'
-import { render } from '../frame'
+import { closePanels, render } from '../frame'
 import { loadMe } from '../me'
-import { parts } from '../parts'
 import { uid } from '../people'
 import { state } from '../state'
+import { wake } from '../wake'
 import { codeField } from './code-field'
 
 interface Panel {
@@ -30,8 +30,8 @@ let turn: Promise<Panel> = Promise.resolve(EMPTY)
 
 export async function openMfa(): Promise<void> {
   if (!state.session) return
+  closePanels()
   put({ title: 'Two-step login', body: html`<p class="loading">Loading…</p>` })
-  parts.closeRegister?.()
   show('mfaPanel', true)
   scrollTo({ top: 0 })
   // One after the other: two set-ups at once would remove each other.
@@ -43,12 +43,13 @@ export async function openMfa(): Promise<void> {
   })
 }
 
-export function closeMfa(): void {
-  if (byId('mfaPanel')?.hidden !== false) return
+export function closeMfa(): boolean {
+  if (byId('mfaPanel')?.hidden !== false) return false
   show('mfaPanel', false)
   // The setup key must not stay in the page.
   put(EMPTY)
   setTimeout(findFocus)
+  return true
 }
 
 async function nextStep(): Promise<Panel> {
@@ -158,8 +159,7 @@ async function confirm(event: Event): Promise<void> {
   closeMfa()
   await loadMe()
   await loadAll()
-  void parts.loadSponsors?.()
-  await parts.loadReview?.()
+  wake()
   render()
   toast(
     isNew

@@ -3,11 +3,12 @@ import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { TavroCommunity } from '../api'
-import { untyped } from '../backend'
+import type { Finder } from '../feature'
+import { features } from '../features'
 import { findFocus } from '../focus'
-import { state } from '../state'
+import { follow } from '../start'
 import { marked, snippet, wordsOf } from './find'
-import { day, type Kind, kinds, pages, postRow, type Row, type TownEvent } from './kinds'
+import { day, type Kind, kinds, MOST, pages, postRow, type Row } from './kinds'
 import './search.css'
 
 const HINT =
@@ -16,7 +17,6 @@ const MORE = (left: number) => `and ${left} more. Type more words to narrow it d
 
 let query = ''
 let member: string | null = null
-let events: TownEvent[] | null = null
 let typing: ReturnType<typeof setTimeout> | undefined
 let overlay: HTMLElement | null = null
 let before: Element | null = null
@@ -36,9 +36,9 @@ export const TavroSearch = {
     box.value = query
     box.focus()
     box.select()
-    void loadEvents()
+    void bringFinders()
     // Most of the first key's work, done while the member reaches for it.
-    setTimeout(() => kinds(events).forEach((one) => void one.find(['?'])))
+    setTimeout(() => kinds().forEach((one) => void one.find(['?'])))
   },
   close() {
     if (!isOpen()) return
@@ -73,12 +73,6 @@ document.addEventListener('keydown', (event) => {
 })
 const isShortcut = (event: KeyboardEvent) =>
   event.key.toLowerCase() === 'k' && (event.ctrlKey || event.metaKey)
-
-document.addEventListener('click', (event) => {
-  if (!(event.target as Element).closest('[data-action="search"]')) return
-  event.stopPropagation()
-  TavroSearch.open()
-})
 
 // ---- The layer
 
@@ -150,7 +144,7 @@ function keepInside(event: KeyboardEvent): void {
 function onTap(event: Event): void {
   const target = event.target as Element
   if (target === overlay) return TavroSearch.close()
-  const row = target.closest<HTMLElement>('[data-ss-member], [data-action], [data-open], [data-cat]')
+  const row = target.closest<HTMLElement>('[data-ss-member], [data-ss-address], [data-action], [data-open]')
   if (!row) return
   // A picture opens the member's profile; the row beside it lists the posts.
   if (row.dataset.ssMember !== undefined) {
@@ -158,13 +152,7 @@ function onTap(event: Event): void {
     member = row.dataset.ssMember
     return paint()
   }
-  if (row.dataset.ssEvent) {
-    history.replaceState(
-      history.state,
-      '',
-      `${location.pathname}${location.search}#event-${row.dataset.ssEvent}`,
-    )
-  }
+  if (row.dataset.ssAddress) follow(row.dataset.ssAddress)
   // The page's own listener acts on the same tap, as it travels on.
   setTimeout(TavroSearch.close)
 }
@@ -189,7 +177,8 @@ const goTo = () => html`<p class="soft">${HINT}</p>
   ${section('Go to', pages.find([]), [])}`
 
 function results(words: string[]) {
-  const sections = kinds(events).map((one) => ({ name: one.name, found: one.find(words) }))
+  const own = kinds().map((one) => ({ name: one.name, found: one.find(words) }))
+  const sections = [...own, ...foundElsewhere(words)]
   const filled = sections.filter(({ found }) => found.count)
   return filled.length
     ? filled.map(({ name, found }) => section(name, found, words))
@@ -206,11 +195,9 @@ const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => ht
   class="ss-row"
   type="button"
   data-action=${tap.action ?? nothing}
-  data-cat=${tap.cat ?? nothing}
   data-open=${tap.open ?? nothing}
-  data-id=${tap.id ?? nothing}
   data-ss-member=${tap.member ?? nothing}
-  data-ss-event=${tap.event ?? nothing}
+  data-ss-address=${tap.address ?? nothing}
 >
   <span class="ss-icon" aria-hidden="true">${icon}</span>
   <span>
@@ -233,16 +220,36 @@ function postsOf(id: string) {
     ${rows.length ? nothing : html`<p>No posts yet.</p>`}`
 }
 
-/** The town's dates are read once, when the search first opens; without them the rest is still found. */
-async function loadEvents(): Promise<void> {
-  if (events || !state.sb) return
-  events = []
-  const { data } = await untyped(state.sb)
-    .from('town_events')
-    .select('id, kind, title, starts_at, place, details, status')
-    .eq('status', 'published')
-    .order('starts_at')
-    .limit(300)
-  events = data ?? []
-  paint()
+// ---- What the features find
+
+let finders: Finder[] | null = null
+/** Their answers for the words that stand in the box now. */
+let answers: { words: string; found: { name: string; found: ReturnType<Kind['find']> }[] } = {
+  words: '',
+  found: [],
+}
+
+/** They come when the search first opens; without them the rest is still found. */
+async function bringFinders(): Promise<void> {
+  if (finders) return
+  finders = []
+  const loads = features.flatMap(({ about }) => about.finds ?? [])
+  const arrived = await Promise.allSettled(loads.map((load) => load()))
+  finders = arrived.flatMap((one) => (one.status === 'fulfilled' ? one.value.default : []))
+  if (finders.length) paint()
+}
+
+function foundElsewhere(words: string[]) {
+  const asked = words.join(' ')
+  if (finders?.length && answers.words !== asked) {
+    answers = { words: asked, found: [] }
+    for (const { name, find } of finders) {
+      void Promise.resolve(find(words, MOST)).then(({ count, rows }) => {
+        if (answers.words !== asked || !count) return
+        answers.found.push({ name, found: { count, rows: rows.map((row) => ({ ...row, tap: row })) } })
+        paint()
+      })
+    }
+  }
+  return answers.words === asked ? answers.found : []
 }

@@ -2,16 +2,16 @@ import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
-import { openPost } from '../actions'
 import { config, publicUrl } from '../config'
+import { records } from '../features'
 import { findFocus } from '../focus'
 import { loadAll } from '../forum'
-import { go, render } from '../frame'
+import { closePanels, go, render } from '../frame'
 import { loadMe } from '../me'
-import { openMenu } from '../menu'
-import { parts } from '../parts'
-import { isRegistered } from '../rights'
+import { menuIsOpen, openMenu } from '../menu'
+import { follow } from '../start'
 import { state } from '../state'
+import { wake } from '../wake'
 
 // The page as an app: its offline worker, the ways to install it, and what the Android wrapper asks of it.
 
@@ -28,18 +28,9 @@ if ('serviceWorker' in navigator) {
   // Only the built page has a worker.
   if (import.meta.env.PROD) void startWorker()
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
-    if (data?.type === 'tavro-open') openFromNotice(String(data.hash ?? ''))
+    // A tapped notice leads to what it tells of, in the window that is there.
+    if (data?.type === 'tavro-open') follow(String(data.hash ?? ''))
   })
-}
-
-/** A tapped notice leads to what it tells of, in the window that is there. Chats and groups follow their own. */
-function openFromNotice(hash: string): void {
-  const [, kind, id = ''] = /^#(post|live|chat)-([a-z0-9-]{3,40})$/.exec(hash) ?? []
-  const isId = /^[0-9a-f-]{36}$/.test(id)
-  if (hash === '#my-prizes') window.TavroCommunity.signIn()
-  else if (kind === 'post' && isId) openPost(id)
-  else if (kind === 'live' && isId) parts.openSession?.(id)
-  else if (kind === 'chat' && isRegistered()) parts.openChatRoomFromAlert?.(id)
 }
 
 // A page that stayed open over a release may ask for code that is no longer served.
@@ -56,7 +47,7 @@ addEventListener('offline', tellOffline)
 if (!navigator.onLine) tellOffline()
 addEventListener('online', () => {
   toast('Back online')
-  if (state.sb) void Promise.all([loadMe(), loadAll()]).then(render)
+  if (state.sb) void Promise.all([loadMe().then(wake), loadAll()]).then(render)
 })
 
 // ---- Installing
@@ -83,22 +74,25 @@ addEventListener('appinstalled', () => {
   toast('Tavro Arkelo is installed. Find it on your home screen.')
 })
 
-const installButton = () =>
+export const installButton = () =>
   isStandalone()
     ? nothing
     : html`<button class="btn small" type="button" data-install data-action="install">📲 Install the app</button>`
 
 /** The install controls of the frame; the registration panel draws its own. */
-function renderInstall(): void {
+export function renderInstall(): void {
   for (const control of document.querySelectorAll<HTMLElement>('[data-install]'))
     control.hidden = isStandalone()
 }
 
-async function installAction(action: string): Promise<void> {
-  if (action === 'install-close') {
-    show('installHelp', false)
-    return void setTimeout(findFocus)
-  }
+export function closeInstallHelp(): boolean {
+  const wasOpen = byId('installHelp')?.hidden === false
+  show('installHelp', false)
+  if (wasOpen) setTimeout(findFocus)
+  return wasOpen
+}
+
+export async function install(): Promise<void> {
   if (!offer) return showHelp()
   const used = offer
   offer = null
@@ -136,12 +130,10 @@ function showHelp(): void {
       <div class="actions"><button class="btn" type="button" data-action="install-close">Close</button></div>`,
   )
   // The registration panel, where the button stands, shows alone while it is open.
-  parts.closeRegister?.()
+  closePanels()
   show('installHelp', true)
   byId('installHelp')?.scrollIntoView({ behavior: 'smooth', block: 'center' })
 }
-
-Object.assign(parts, { installButton, renderInstall, installAction })
 
 // ---- The Android wrapper
 
@@ -154,8 +146,6 @@ declare global {
   }
 }
 
-const isShown = (id: string) => byId(id)?.hidden === false
-
 window.tavroBack = () => {
   // What lies over the page goes first.
   const dialog = [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].pop()
@@ -167,27 +157,17 @@ window.tavroBack = () => {
     window.TavroSearch?.close()
     return true
   }
-  const close: Record<string, () => unknown> = {
-    mobileCategoryPanel: () => openMenu(false),
-    authPanel: () => parts.closeSignIn?.(),
-    installHelp: () => show('installHelp', false),
-    registerPanel: () => parts.closeRegister?.(),
-    composer: () => parts.hideComposer?.(),
-    mfaPanel: () => parts.closeMfa?.(),
-  }
-  const open = Object.keys(close).find(isShown)
-  if (open) {
-    close[open]!()
+  if (menuIsOpen()) {
+    openMenu(false)
     return true
   }
+  if (records().some(({ close }) => close?.())) return true
   if (state.view === 'list' && state.cat === 'home') return false
   go('home')
   return true
 }
 
 window.tavroCanApplyAndroidUpdate = () => {
-  const { classList } = document.body
-  const draft = parts.draft?.()
   const focused = document.activeElement
   const isPlaying = [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (media) => !media.paused && !media.ended,
@@ -197,20 +177,12 @@ window.tavroCanApplyAndroidUpdate = () => {
     !document.hidden &&
     state.view === 'list' &&
     state.cat === 'home' &&
-    !classList.contains('tav-call-open') &&
-    !classList.contains('ss-mini-open') &&
     !dialogs.some((dialog) => dialog.offsetParent !== null || dialog.matches('dialog[open]')) &&
-    ![
-      'mobileCategoryPanel',
-      'tavActivityPanel',
-      'composer',
-      'registerPanel',
-      'authPanel',
-      'story-recorder',
-    ].some(isShown) &&
+    !menuIsOpen() &&
+    !document.querySelector('.main > section:not([data-place], [hidden])') &&
+    !records().some(({ busy }) => busy?.()) &&
     !focused?.matches('input, textarea, select, [contenteditable]') &&
     !isPlaying &&
-    !document.querySelector('[aria-busy="true"]') &&
-    !(draft && (draft.body.trim() || draft.media))
+    !document.querySelector('[aria-busy="true"]')
   )
 }

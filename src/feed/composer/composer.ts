@@ -1,9 +1,8 @@
 import { html } from 'lit-html'
 import { openPost } from '../../core/actions'
 import { draftOf, keepDraft } from '../../core/drafts'
-import { render } from '../../core/frame'
+import { closePanels, render } from '../../core/frame'
 import { MOST_MEDIA } from '../../core/limits'
-import { parts } from '../../core/parts'
 import { uid } from '../../core/people'
 import { makePicker, takeFiles } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
@@ -24,12 +23,10 @@ import { forgetUploads, type PostRow, PublishedBefore, publishPost } from './pub
 import { fitsClip, looksLikeClip, postProblem } from './rules'
 import { composerView } from './view'
 
-/**
+/*
  * The panel in which a member writes a Daily Update. The draft outlives the panel: text and place are kept as drafts,
  * photos and clips in their lists, until the post is published or the member cancels or signs out.
  */
-Object.assign(parts, { openComposer, hideComposer, draft, fillDraft })
-
 let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
 let problem = ''
 /** How far down the member was when the panel covered the view. */
@@ -52,20 +49,25 @@ const camera = makeCamera({
   keep: storyVideo.set,
 })
 
-function openComposer(): void {
+export function openComposer(): void {
   if (!requireWrite()) return
   problem = ''
-  parts.closeRegister?.()
+  if (byId('composer')!.hidden) {
+    closePanels()
+    left = scrollY
+  }
   paint()
-  if (byId('composer')!.hidden) left = scrollY
   show('composer', true)
   scrollTo({ top: 0 })
   details()?.focus({ preventScroll: true })
 }
 
-function hideComposer(): void {
-  camera.stop()
+/** Stops a story being filmed; text, photos and the clip stay. Says whether the panel was open. */
+export function hideComposer(): boolean {
+  const wasOpen = byId('composer')?.hidden === false
+  if (wasOpen) camera.stop()
   show('composer', false)
+  return wasOpen
 }
 
 /** Leaves nothing behind. */
@@ -79,12 +81,13 @@ function closeComposer(): void {
   forgetUploads()
 }
 
-function draft() {
+/** What the composer holds now. */
+export function draft() {
   const { title, body } = written()
   return { title, body, media: chosen() > 0 }
 }
 
-function fillDraft(given: { title?: string; body?: string }): void {
+export function fillDraft(given: { title?: string; body?: string }): void {
   write(given)
   paint()
 }
@@ -263,14 +266,6 @@ function showPublished(row: PostRow): void {
 }
 
 // ---- Leaving
-
-// The panel covers the view over which it was opened, so it makes way as soon as the member goes to another.
-const elsewhere = new MutationObserver(() => {
-  if (!byId('composer')!.hidden) hideComposer()
-})
-for (const view of document.querySelectorAll('#composer ~ section')) {
-  elsewhere.observe(view, { attributeFilter: ['hidden'] })
-}
 
 addEventListener('pagehide', () => camera.stop(true))
 // A thumb on the phone's Back leaves the site, and with it all that was written: the browser asks first.

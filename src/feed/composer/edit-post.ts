@@ -4,14 +4,16 @@ import { LONGEST } from '../../core/limits'
 import { isMine } from '../../core/people'
 import { requireWrite } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
+import { addTaps } from '../../core/taps'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { toast } from '../../ui/toast'
 
 /** Authors change the text of a post at any time; everything else of it stays. */
-document.addEventListener('click', (event) => {
-  const button = (event.target as Element).closest<HTMLElement>('[data-edit-update]')
-  const post = button && state.threads.find((one) => one.id === button.dataset.editUpdate)
-  if (post && isMine(post.authorId) && requireWrite()) editPost(post)
+addTaps({
+  'data-edit-update': (id) => {
+    const post = state.threads.find((one) => one.id === id)
+    if (post && isMine(post.authorId) && requireWrite()) editPost(post)
+  },
 })
 
 function editPost(post: Thread): void {

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { addTaps } from '../../core/taps'
 import { SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { icon } from '../../ui/icon'
@@ -26,14 +27,10 @@ let timer: ReturnType<typeof setInterval> | undefined
  * for: any button with `data-emoji-for` and the id of a box opens it there.
  */
 export function listenForEmoji(): void {
-  document.addEventListener('click', (event) => {
-    const target = event.target as Element
-    const opener = target.closest<HTMLElement>('[data-emoji-for]')
-    if (opener) {
-      event.preventDefault()
-      if (box && toggle === opener) close()
-      else open(opener)
-    } else if (box && !panel?.contains(target) && target.isConnected) close()
+  addTaps({ 'data-emoji-for': (_, opener) => (box && toggle === opener ? close() : open(opener)) })
+  document.addEventListener('click', ({ target }) => {
+    const tapped = target as Element
+    if (box && !panel?.contains(tapped) && !toggle?.contains(tapped) && tapped.isConnected) close()
   })
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !box) return

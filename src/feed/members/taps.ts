@@ -1,4 +1,4 @@
-const MEMBER = /#m=([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i
+import { MEMBER } from './early'
 
 /** Pictures that do something else already. */
 const OWN_TASK = '.public-member-dialog, #registerPanel, .pp-row, .mobile-menu, .desktop-category-nav'
@@ -30,16 +30,11 @@ export function watchPictures(): void {
 }
 
 function tapped(event: Event): void {
-  const hook = (event.target as Element).closest<HTMLElement>(
-    '[data-members-directory], [data-member-profile]',
-  )
-  const picture = memberOf(event.target)
-  if (!picture && (!hook || event.type !== 'click')) return
+  const id = memberOf(event.target)
+  if (!id) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  const id = picture ?? hook!.dataset.memberProfile
-  if (id) window.TavroMembers!.open(id)
-  else window.TavroMembers!.directory()
+  window.TavroMembers!.open(id)
 }
 
 function prepare(): void {

@@ -1,14 +1,17 @@
 import { html, nothing } from 'lit-html'
+import { render } from '../../core/frame'
 import { nameOf, uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
-import { draw } from '../../ui/draw'
+import { byId } from '../../ui/draw'
 import { isMuted } from './celebration'
 import { type Follow, social } from './record'
 
 /** The box at the end of the member's own account page, with the requests that wait for an answer. */
+export const followsBox = () => (isRegistered() ? html`<div id="yourFollows">${content()}</div>` : nothing)
+
 export function renderFollows(): void {
-  draw('yourFollows', isRegistered() ? content() : nothing)
+  if (byId('yourFollows')) render()
 }
 
 function content() {

@@ -1,4 +1,4 @@
-import { parts } from '../../core/parts'
+import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
@@ -65,7 +65,7 @@ function take(news: News): void {
   if (reposts) state.reposts = reposts.rows ?? []
   if (reposted) state.myReposts = new Set(reposted.rows)
   social.changes++
-  parts.refreshFeedInteractions?.()
+  renderPlace()
   dispatchEvent(new Event('tavro-social-news'))
 }
 

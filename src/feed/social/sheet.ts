@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import type { Feature } from '../../core/feature'
 import { nameOf, photoUrl } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
@@ -56,12 +57,10 @@ const content = () => html`
   <p class="status" role="status">${said}</p>`
 
 /** The buttons of the open sheet. */
-export function useSheet(control: HTMLButtonElement): void {
-  if (!sheet?.element.contains(control)) return
-  const { socialDeviceShare, socialSaveText, socialSaveMedia } = control.dataset
-  if (socialDeviceShare !== undefined) void share()
-  if (socialSaveText !== undefined) saveText()
-  if (socialSaveMedia !== undefined) void saveMedium(Number(socialSaveMedia), control)
+export const sheetTaps: Feature['taps'] = {
+  'data-social-device-share': share,
+  'data-social-save-text': saveText,
+  'data-social-save-media': (index, control) => saveMedium(Number(index), control as HTMLButtonElement),
 }
 
 async function share(): Promise<void> {

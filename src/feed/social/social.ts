@@ -1,8 +1,8 @@
 import { reasonOf } from '../../core/backend'
-import { parts } from '../../core/parts'
 import { uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
+import { addTaps } from '../../core/taps'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { afterDrawing } from '../draw-posts'
@@ -11,7 +11,7 @@ import { renderFollows } from './follows-box'
 import { followNews, refresh } from './news'
 import { watchPostButton } from './post-button'
 import { followers, followStatus } from './record'
-import { openSheet, useSheet } from './sheet'
+import { openSheet, sheetTaps } from './sheet'
 import { forgetSightings, watchPosts } from './views'
 import './social.css'
 
@@ -84,18 +84,14 @@ function mute(on: boolean): void {
   renderFollows()
 }
 
-document.addEventListener('click', ({ target }) => {
-  const control = (target as Element).closest<HTMLButtonElement>('button')
-  if (!control) return
-  const { dataset } = control
-  if (dataset.socialFollow && dataset.followAction)
-    void follow(dataset.socialFollow, dataset.followAction, control)
-  else if (dataset.socialFollowSelect !== undefined) followChosen()
-  else if (dataset.socialRepost) void repost(dataset.socialRepost, control)
-  else if (dataset.socialDownload) openSheet(dataset.socialDownload, 'download')
-  else if (dataset.socialStatus) openSheet(dataset.socialStatus, 'status')
-  else if (dataset.socialMute !== undefined) mute(true)
-  else useSheet(control)
+addTaps({
+  'data-social-follow': (id, button) => follow(id, button.dataset.followAction!, button as HTMLButtonElement),
+  'data-social-follow-select': followChosen,
+  'data-social-repost': (id, button) => repost(id, button as HTMLButtonElement),
+  'data-social-download': (id) => openSheet(id, 'download'),
+  'data-social-status': (id) => openSheet(id, 'status'),
+  'data-social-mute': () => mute(true),
+  ...sheetTaps,
 })
 
 document.addEventListener('change', ({ target }) => {
@@ -110,9 +106,7 @@ addEventListener('tavro-auth-changed', () => {
 window.addEventListener('tavro-media-posted', ({ detail }) => celebrate(detail.gender))
 addEventListener('tavro-social-news', renderFollows)
 
-Object.assign(parts, { renderFollows })
 afterDrawing.push(watchPosts)
 expose('TavroSocial', TavroSocial)
 watchPostButton()
-renderFollows()
 followNews()

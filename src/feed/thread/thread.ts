@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { parts } from '../../core/parts'
+import { added } from '../../core/features'
 import { isMine, likeCount } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
@@ -64,9 +64,11 @@ const page = (post: Thread) => html`
     </p>
     <h1 id="postTitle" tabindex="-1">${post.title}</h1>
     <div class="who">${who(post.authorId, written(post), true)}</div>
-    ${content(post)}${socialLine(post)}${actions(post)}${more(post)}${moderation(post)}${
-      parts.reportBox?.('thread', post.id) ?? nothing
-    }${
+    ${content(post)}${socialLine(post)}${actions(post)}${more(post)}${moderation(post)}${added(
+      'report',
+      'thread',
+      post.id,
+    )}${
       isAsked('thread', post.id)
         ? confirmation(
             'Delete this post, its photos, video and all its comments? This cannot be undone.',

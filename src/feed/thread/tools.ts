@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { parts } from '../../core/parts'
+import { added } from '../../core/features'
 import { isMine } from '../../core/people'
 import { canModerate, isRegistered } from '../../core/rights'
 import { type Reply, state } from '../../core/state'
@@ -39,7 +39,7 @@ export const commentTools = ({ id, authorId }: Reply) => [
 
 export const belowComment = ({ id, parentId, status }: Reply, answers: number) => [
   state.isOwner ? html`<div class="mod">${setStatus('reply', id, status)}</div>` : nothing,
-  parts.reportBox?.('reply', id) ?? nothing,
+  added('report', 'reply', id),
   isAsked('reply', id)
     ? confirmation(
         parentId ? 'Delete this reply?' : `Delete this comment${answers ? ' and its replies' : ''}?`,

@@ -1,4 +1,5 @@
 import { html, nothing, svg } from 'lit-html'
+import hills from '../pictures/hills-behind.jpg'
 import { type Cell, COLOURS, HOME, LANES, position, ROUTE, SAFE } from './board'
 import type { LudoGame } from './rules'
 
@@ -29,7 +30,7 @@ const yard = (game: LudoGame, colour: number, [x, y]: readonly [number, number])
   <g transform="translate(${x} ${y})">
     <rect class="tl-fill tl-c${colour}" x="3" y="3" width="234" height="234" rx="16"></rect>
     <svg x="16" y="16" width="208" height="194" viewBox="${CUTS[colour]} 260 440 410" preserveAspectRatio="none">
-      <image href="/arkelo-ludo-hills.jpg" width="1536" height="1024"></image>
+      <image href=${hills} width="1536" height="1024"></image>
     </svg>
     <rect class="tl-band" x="16" y="210" width="208" height="27"></rect>
     <text class="tl-owner" x="120" y="229">${

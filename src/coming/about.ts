@@ -1,0 +1,177 @@
+import type { About } from '../core/feature'
+
+// Places that are being set up. Whoever brings one names it in an `about.ts` of their own, which takes over at once; what
+// stands here under the same name may go then.
+export default {
+  announced: true,
+  places: {
+    live: {
+      address: '#live',
+      menu: [10, 'Tavro Live'],
+      preview: [
+        'Tavro Live',
+        'Meet your community in live video meetings.',
+        'Sign in to request hosting approval, join a meeting, share your screen or take part in the conversation.',
+      ],
+      search: ['🔴', 'Tavro Live', 'Live classes and talks', 'live class video stream teach', 30],
+    },
+    session: { item: '#live-', opener: 'openLiveMeeting' },
+    chat: {
+      header: [10, 'Chat'],
+      menu: [20, 'Chatroom'],
+      preview: [
+        'Chatroom',
+        'Private conversations and member-created groups.',
+        'Sign in to send a chat request, message a member or use audio and video calling. Private conversations are never shown in this preview.',
+      ],
+      search: ['💬', 'Chatroom', 'Talk with members in your area', 'chat messages rooms groups talk', 40],
+    },
+    family: {
+      menu: [30, 'Vedor Family'],
+      preview: [
+        'Vedor Family',
+        'Stay connected with your family and Arkelo roots.',
+        'Sign in to explore the family features and take part.',
+      ],
+    },
+    vantu: {
+      address: '#creators',
+      also: ['#vantu'],
+      item: '#vantu=',
+      itemForm: /./,
+      menu: [40, 'Arkelo Creators'],
+      preview: [
+        'Arkelo Creators',
+        'Meet Arkelo content creators and discover their published work.',
+        'Sign in to explore the creator feed, follow creators and share your own videos.',
+      ],
+    },
+    heritage: {
+      address: '#heritage',
+      item: '#heritage=',
+      itemForm: /./,
+      menu: [50, 'Arkelo History & Heroes'],
+      preview: [
+        'Arkelo History & Heroes',
+        'Explore Arkelo history, past political leaders and notable lives.',
+        'Sign in to explore sourced records, save stories and contribute a memory for editorial review.',
+      ],
+    },
+    viveverove: {
+      address: '#viveverove',
+      tall: true,
+      menu: [60, 'Arkelo Viveverove'],
+      preview: [
+        'Arkelo Viveverove',
+        'Music, playlists and recordings from our community.',
+        'Sign in to listen and build playlists. Artists apply for moderator approval before uploading.',
+      ],
+    },
+    learn: {
+      address: '#learn',
+      menu: [80, 'Learn'],
+      preview: [
+        'Learn',
+        'Learning, exam practice and opportunities in one place.',
+        'Sign in to explore the available study resources, practice questions and Digital Classroom.',
+      ],
+      search: [
+        '🎓',
+        'Learn',
+        'Scholarships, jobs, exam practice and CV writing',
+        'learn scholarship jobs exam study opportunities school',
+        60,
+      ],
+    },
+    professional: {
+      who: 'moderators',
+      address: '#professional-network',
+      also: ['#arkelo-radio'],
+      tall: true,
+      menu: [90, 'Arkelo Professional Network'],
+    },
+    market: {
+      address: '#buy-sell',
+      also: ['#artisans', 'artisans'],
+      menu: [100, 'Buy&Sell'],
+      preview: [
+        'Buy&Sell',
+        'Buy, sell and discover goods in your community.',
+        'Sign in to view listings, contact sellers and list your goods. Check product details and sellers before paying.',
+      ],
+    },
+    calendar: {
+      address: '#calendar',
+      item: '#event-',
+      search: [
+        '📅',
+        'Festivals & events',
+        'Dates, countdowns and homecomings',
+        'calendar festival events homecoming meeting dates',
+        50,
+      ],
+    },
+    'home-abroad': {
+      address: '#home-abroad',
+      search: [
+        '🌍',
+        'Home & Abroad',
+        'Connect members at home and abroad',
+        'abroad diaspora connect mentor skills',
+        70,
+      ],
+    },
+    ground: { address: '#common-ground', section: 'commonGroundView', opener: 'openGround' },
+    talent: { address: '#arkelo-talent', section: 'arkeloTalentView' },
+    challenge: { address: '#challenge', narrow: true },
+    'prize-rules': {
+      address: '#prize-rules',
+      narrow: true,
+      search: [
+        '🏆',
+        'Voice of the Month prizes',
+        'How to win the monthly cash prizes',
+        'prizes win money points voice of the month rules',
+        90,
+      ],
+    },
+    prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
+    advertise: {
+      narrow: true,
+      search: [
+        '📢',
+        'Advertise your business',
+        'Put your business in front of the community',
+        'advert advertise business sponsor',
+        130,
+      ],
+    },
+    sponsors: { who: 'moderators', tool: [60, 'Sponsors'] },
+    activity: { who: 'moderators', tool: [40, 'Activity'] },
+    staff: {
+      address: '#staff',
+      tool: [10, 'Staff workspace', 'Owner control centre'],
+      shownTo: 'staff',
+      opener: 'openStaff',
+    },
+    'site-page': {
+      who: 'everybody',
+      item: '#page-',
+      itemForm: /^[\w-]{1,80}$/,
+      narrow: true,
+      opener: 'openSitePage',
+    },
+  },
+  entries: {
+    dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
+  },
+} satisfies About
+
+declare module '../core/feature' {
+  interface Community {
+    openLiveMeeting(id: string): void
+    openGround(): void
+    openStaff(): void
+    openSitePage(id: string): void
+  }
+}

@@ -1,0 +1,41 @@
+import type { About } from './feature'
+
+export default {
+  ahead: true,
+  places: {
+    privacy: {
+      who: 'everybody',
+      address: '#privacy',
+      narrow: true,
+      menu: [110, 'Privacy & Community Rules'],
+      search: [
+        '🔒',
+        'Privacy & community rules',
+        'Your information and our community standards',
+        'privacy data policy',
+        140,
+      ],
+    },
+    rules: { who: 'everybody', address: '#rules', section: 'privacyView', narrow: true },
+    members: { who: 'moderators', tool: [50, 'Members'] },
+  },
+  entries: {
+    search: { menu: [130, 'Search'] },
+    me: {
+      menu: [140, 'Me'],
+      search: [
+        '👤',
+        'Me',
+        'Your details, profile photo and prizes',
+        'me profile photo account details sign in register',
+        120,
+      ],
+    },
+    feedback: { menu: [150, 'Feedback'] },
+    'sign-out': { menu: [160, 'Sign out'] },
+  },
+  taps: ['code-back', 'mfa-cancel', 'copy-members', 'install-close', 'sign-out'],
+  memberTaps: ['data-cat', 'search', 'feedback', 'data-feedback-open', 'install'],
+  links: ['#my-prizes'],
+  load: () => import('./later'),
+} satisfies About

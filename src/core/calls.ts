@@ -1,0 +1,52 @@
+import { answer } from './api'
+import type { Feature } from './feature'
+import { codeOf, features, type Known } from './features'
+
+// Further ways to a feature whose code may not be here yet: a call by name, a window event, an address without a place.
+
+type Functions = Record<string, ((...args: unknown[]) => unknown) | undefined>
+const page = window as unknown as Record<string, Functions | undefined>
+
+/** Offers functions that fetch their own code: `TavroChat.contact(…)` works from the first moment, and gives a promise. */
+function offer(feature: Known, object: string, names: string[]): void {
+  const stubs: Functions = {}
+  for (const name of names) {
+    stubs[name] = async (...args) => {
+      await codeOf(feature)
+      const real = page[object]?.[name]
+      if (real !== stubs[name]) return real?.(...args)
+    }
+  }
+  if (object === 'TavroCommunity') answer(stubs)
+  else page[object] ??= stubs
+}
+
+/** Carries out what its record says, once that is there. */
+async function hand<Kind extends 'events' | 'links'>(
+  feature: Known,
+  kind: Kind,
+  name: string,
+  value: Parameters<NonNullable<Feature[Kind]>[string]>[0],
+): Promise<void> {
+  await codeOf(feature)
+  for (const record of feature.records)
+    (record[kind]?.[name] as ((value: unknown) => void) | undefined)?.(value)
+}
+
+export function listenForCalls(): void {
+  for (const feature of features) {
+    const { offers = {}, events = [] } = feature.about
+    for (const [object, names] of Object.entries(offers)) offer(feature, object, names)
+    for (const name of events) {
+      addEventListener(name, (event) => hand(feature, 'events', name, event).catch(() => {}))
+    }
+  }
+}
+
+/** Follows an address that leads to no place: what it means is known to the feature that named its beginning. */
+export function followLink(address: string): void {
+  for (const feature of features) {
+    const link = feature.about.links?.find((beginning) => address.startsWith(beginning))
+    if (link) return void hand(feature, 'links', link, address.slice(link.length)).catch(() => {})
+  }
+}

@@ -1,0 +1,41 @@
+import { copyMembers, renderMembers } from './account/members'
+import { renderNotice } from './account/notice'
+import { closeRegister, forgetRegistration, renderRegister } from './account/registration'
+import { closeSignIn, codeBack } from './account/sign-in'
+import { closeMfa } from './account/two-step'
+import type { Feature } from './feature'
+import { openFeedback } from './feedback'
+import { render } from './frame'
+import { loadMembers } from './me'
+import { drawPrivacy } from './privacy'
+import { TavroSearch } from './search/search'
+import { signOut } from './session'
+import { closeInstallHelp, install, renderInstall } from './shell/shell'
+import { state } from './state'
+
+/** What the core itself brings after the first sight of the page. */
+export default {
+  draw: { privacy: drawPrivacy, rules: drawPrivacy, members: renderMembers },
+  enter: { members: () => loadMembers().then(render) },
+  everywhere() {
+    renderRegister()
+    renderInstall()
+    renderNotice()
+  },
+  taps: {
+    search: TavroSearch.open,
+    feedback: openFeedback,
+    'data-feedback-open': openFeedback,
+    'sign-out': signOut,
+    'code-back': codeBack,
+    'mfa-cancel': closeMfa,
+    'copy-members': copyMembers,
+    install,
+    'install-close': closeInstallHelp,
+  },
+  links: { '#my-prizes': () => window.TavroCommunity.signIn() },
+  counts: { members: () => state.people.size },
+  signedOut: forgetRegistration,
+  close: () =>
+    [closeSignIn, closeRegister, closeMfa, closeInstallHelp].map((close) => close()).includes(true),
+} satisfies Feature

@@ -1,0 +1,69 @@
+import { loadReposts } from '../core/forum'
+import { renderPlace } from '../core/frame'
+import { LONGEST } from '../core/limits'
+import { requireWrite } from '../core/rights'
+import { draft, fillDraft, openComposer } from './composer/composer'
+
+// What other features ask of the feed: to begin a post with words of theirs, which the member checks and publishes.
+
+const DRAFTS: Record<string, { lead: string; body: string[] } | undefined> = {
+  skill: {
+    lead: 'Skill share: ',
+    body: ['What I can teach:', 'Who it is for:', 'How we can learn together on Tavro:'],
+  },
+  project: {
+    lead: 'Project idea: ',
+    body: [
+      'Our project idea:',
+      'How it helps Arkelo:',
+      'Skills and volunteers needed:',
+      'A small first step:',
+    ],
+  },
+  story: {
+    lead: 'My student journey: ',
+    body: ['Where my journey began:', 'What I learned:', 'Advice I would share:'],
+  },
+}
+
+export const community = {
+  composeUpdate() {
+    if (requireWrite()) openComposer()
+  },
+  async refreshSocial() {
+    await loadReposts()
+    renderPlace()
+  },
+  /** Fills a new post for the member to check and publish. False when the member may not write or has one begun. */
+  prepareCommunityDraft(title: string, body: string): boolean {
+    if (!requireWrite()) return false
+    const begun = draft()
+    openComposer()
+    if (begun.title.trim() || begun.body.trim() || begun.media) {
+      window.TavroCommunity.toast('Finish or cancel your existing post first, then return here.')
+      return false
+    }
+    fillDraft({ title: title.slice(0, LONGEST.title), body: body.slice(0, LONGEST.post) })
+    return true
+  },
+  prepareConnectPost(type: string) {
+    const { lead = '', body = [] } = DRAFTS[type] ?? {}
+    begin(`[Home & Abroad] ${lead}`, body.join('\n'))
+  },
+  openStudyQuestion() {
+    begin('[Study help] ')
+  },
+}
+
+/** Opens a new post; one that was begun stays as it is. */
+function begin(title: string, body = ''): void {
+  if (!requireWrite()) return
+  openComposer()
+  const begun = draft()
+  if (!begun.title && !begun.body) fillDraft({ title, body })
+}
+
+type FromFeed = typeof community
+declare module '../core/feature' {
+  interface Community extends FromFeed {}
+}
