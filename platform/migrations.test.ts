@@ -28,6 +28,7 @@ describe('a project of SQL files', () => {
   beforeEach(async () => {
     project = await mkdtemp(join(tmpdir(), 'tavro-project-'))
     await mkdir(join(project, 'migrations'))
+    await mkdir(join(project, 'seeds'))
   })
   afterEach(async () => {
     await rm(project, { recursive: true })
@@ -43,15 +44,19 @@ describe('a project of SQL files', () => {
     await write({
       'migrations/002_more.sql': 'alter table a add column b int',
       'migrations/001_first.sql': 'create extension if not exists pg_cron;\ncreate table a (id int)',
+      'seeds/games.sql': 'insert into a select id + 1 from a',
       'seed.sql': 'insert into a values (1, 2)',
     })
     expect(await applyMigrations(database, project)).toEqual([
       'migrations/001_first.sql',
       'migrations/002_more.sql',
     ])
-    expect(await applyMigrations(database, project, { seed: true })).toEqual(['seed.sql'])
+    expect(await applyMigrations(database, project, { seed: true })).toEqual(['seed.sql', 'seeds/games.sql'])
     expect(await applyMigrations(database, project, { seed: true })).toEqual([])
-    expect(await database.asService((query) => query('select * from a'))).toEqual([{ id: 1, b: 2 }])
+    expect(await database.asService((query) => query('select * from a'))).toEqual([
+      { id: 1, b: 2 },
+      { id: 2, b: null },
+    ])
   })
 
   it.each([
@@ -110,6 +115,10 @@ describe('a project of SQL files', () => {
   it('names the way out when an applied file has changed', async () => {
     await write({ 'migrations/001_a.sql': 'create table a (id int)' })
     await applyMigrations(database, project)
+    await write({
+      'migrations/001_a.sql': '-- What a holds.\ncreate table a (\n  id int /* its number */\n)',
+    })
+    expect(await applyMigrations(database, project)).toEqual([])
     await write({ 'migrations/001_a.sql': 'create table a (id bigint)' })
     await expect(applyMigrations(database, project)).rejects.toThrow(
       /001_a\.sql .*changed.* npm start -- --fresh/,

@@ -9,7 +9,8 @@ export class MigrationError extends Error {}
 
 /**
  * Brings the database up to date with `migrations/` of the project: each file once, in order, whole or not at all.
- * With `seed` also `seed.sql`, once. Gives the names of the files that ran.
+ * With `seed` also the demo town, once: `seed.sql`, then the part of each feature in `seeds/`. Gives the names of the files
+ * that ran.
  */
 export async function applyMigrations(database: Database, project: string, { seed = false } = {}) {
   const files = await migrationFiles(join(project, 'migrations'))
@@ -19,7 +20,7 @@ export async function applyMigrations(database: Database, project: string, { see
   }
 
   const waiting = files.filter(({ version }) => !known.has(version))
-  if (seed && !known.has('seed')) waiting.push(...(await seedFile(project)))
+  if (seed) waiting.push(...(await seedFiles(project)).filter(({ version }) => !known.has(version)))
   for (const file of waiting) await apply(database, file)
   return waiting.map(({ path }) => relative(project, path))
 }
@@ -48,13 +49,18 @@ interface SqlFile {
   checksum: string
 }
 
-async function migrationFiles(folder: string): Promise<SqlFile[]> {
+/** The names of the SQL files in a folder, in order; none when there is no such folder. */
+async function sqlIn(folder: string): Promise<string[]> {
   const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return []
     throw error
   })
+  return names.filter((name) => name.endsWith('.sql')).sort()
+}
+
+async function migrationFiles(folder: string): Promise<SqlFile[]> {
   const files: SqlFile[] = []
-  for (const name of names.filter((name) => name.endsWith('.sql')).sort()) {
+  for (const name of await sqlIn(folder)) {
     const file = await readSql(join(folder, name), /^\d+/.exec(name)?.[0] ?? name)
     const twin = files.find(({ version }) => version === file.version)
     if (twin) throw new MigrationError(`${here(twin.path)} and ${here(file.path)} have the same number.`)
@@ -63,19 +69,26 @@ async function migrationFiles(folder: string): Promise<SqlFile[]> {
   return files
 }
 
-async function seedFile(project: string): Promise<SqlFile[]> {
-  try {
-    return [await readSql(join(project, 'seed.sql'), 'seed')]
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
-    throw error
-  }
+async function seedFiles(project: string): Promise<SqlFile[]> {
+  const town = (await sqlIn(project)).filter((name) => name === 'seed.sql')
+  const features = await sqlIn(join(project, 'seeds'))
+  return Promise.all([
+    ...town.map((name) => readSql(join(project, name), 'seed')),
+    ...features.map((name) => readSql(join(project, 'seeds', name), `seed ${name}`)),
+  ])
 }
 
 async function readSql(path: string, version: string): Promise<SqlFile> {
   const text = await readFile(path, 'utf8')
-  return { path, version, text, checksum: createHash('sha256').update(text).digest('hex') }
+  return { path, version, text, checksum: createHash('sha256').update(withoutComments(text)).digest('hex') }
 }
+
+/** A migration is what it does: comments, blank lines and how its lines are set in may change at any time. */
+export const withoutComments = (text: string) =>
+  text
+    .match(/\be'(?:[^'\\]|\\.|'')*'|'[^']*'|"[^"]*"|--[^\n]*|\/\*.*?\*\/|[\w$]+|\S/gis)
+    ?.filter((piece) => !/^(--|\/\*)/.test(piece))
+    .join(' ') ?? ''
 
 async function appliedSoFar(query: Query) {
   await query(`

@@ -17,6 +17,7 @@ export async function templateFor(project: string): Promise<string> {
     join(import.meta.dirname, '../../node_modules/@electric-sql/pglite/package.json'),
     join(import.meta.dirname, '../bootstrap.sql'),
     join(import.meta.dirname, 'embedded.ts'),
+    join(import.meta.dirname, '../migrations.ts'),
     ...names.map((name) => join(migrations, name)),
   ]
   const hash = createHash('sha256').update(names.join('\n'))
