@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { avatar } from './initials'
 import { imgPaths } from './media'
 import { contactPhone } from './phone'
-import { esc, splitLinks } from './text'
+import { closeGaps, esc, splitLinks } from './text'
 import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, when } from './time'
 
 const now = new Date(2026, 11, 5, 12).getTime()
@@ -56,6 +56,12 @@ it('links an address without the full stop or bracket behind it', () => {
     { text: '). Thanks', link: false },
   ])
 })
+
+it.each([
+  ['Rice\n\n\nYams', 'Rice\n\n\nYams'],
+  [`Rice${'\n'.repeat(4000)}Yams`, 'Rice\n\n\nYams'],
+  ['Rice\n \n\u200b\n\t\u3164\n  Yams', 'Rice\n\n\n  Yams'],
+])('closes long gaps in a text', (text, shown) => expect(closeGaps(text)).toBe(shown))
 
 it('escapes everything that could end a text in markup', () => {
   expect(esc(`<b a="1">&'`)).toBe('&lt;b a=&quot;1&quot;&gt;&amp;&#39;')

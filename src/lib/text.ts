@@ -22,6 +22,10 @@ export function splitLinks(text: string): { text: string; link: boolean }[] {
   return parts
 }
 
+/** A text as it is shown: rows of empty lines, also seemingly empty ones, close up to two. */
+export const closeGaps = (text: string) =>
+  text.replace(/\n(?:(?:[^\S\n]|[\u200b-\u200f\u2060\u2800\u3164])*\n){3,}/g, '\n\n\n')
+
 /** Lower case, without accents. */
 export const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 

@@ -5,6 +5,7 @@ import { LONGEST } from '../core/limits'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
 import { REASONS } from '../core/vocabulary'
+import { closeGaps } from '../lib/text'
 import { fmtHere, ms, when } from '../lib/time'
 import { draw } from '../ui/draw'
 import { addWord } from './decide'
@@ -107,7 +108,7 @@ export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: str
       <small>· ${TYPES[item.type]}${item.at ? ` · ${when(item.at)}` : ''}</small>
       ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
     </p>
-    ${item.text ? html`<blockquote class="rev-text">${item.text}</blockquote>` : nothing}${extra}${buttons(item, key)}
+    ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}${extra}${buttons(item, key)}
   </article>`
 
 function buttons({ type, id, threadId, address, status, authorId }: ReviewItem, key?: string) {
