@@ -101,10 +101,11 @@ export function drawPrivacy(): void {
         <h3>Who can see what</h3>
         <ul>
           <li>
-            <b>Everybody:</b> your first name and the first letter of your surname, your interests, your posts and
-            comments, and your photo and quarter if you are 18 or older. Photos and videos of posts can be opened by
-            anybody who has their address.
+            <b>Everybody:</b> your first name and the first letter of your surname, your interests, your posts,
+            comments and reposts, and your photo and quarter if you are 18 or older. Photos and videos of posts can be
+            opened by anybody who has their address.
           </li>
+          <li><b>Members:</b> which posts you like. Visitors see only how many like a post.</li>
           <li><b>Members who take part in a conversation:</b> the messages in it.</li>
           <li>
             <b>Moderators only:</b> your surname, date of birth and phone number, and reports. A report never tells the
