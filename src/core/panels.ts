@@ -10,4 +10,7 @@ export const openSignIn = (options?: { linkFailed?: boolean }) =>
 export const openRegister = (options?: { required?: boolean }) =>
   account().then((panel) => panel.openRegister(options))
 
+/** Whether the member says that this account, to which a link leads, is theirs. */
+export const confirmAccount = (email: string) => account().then((panel) => panel.confirmAccount(email))
+
 export const openMfa = () => account().then((panel) => panel.openMfa())

@@ -1,5 +1,5 @@
 import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
-import { keep, recallJson } from '../ui/storage'
+import { keep, recall, recallJson } from '../ui/storage'
 import { toast } from '../ui/toast'
 import { config } from './config'
 import type { Database } from './database.types'
@@ -7,7 +7,7 @@ import { records } from './features'
 import { loadAll } from './forum'
 import { closePanels, render } from './frame'
 import { forgetMember, loadMe } from './me'
-import { openRegister } from './panels'
+import { confirmAccount, openRegister, openSignIn } from './panels'
 import { uid } from './people'
 import { placeNow } from './places'
 import { state } from './state'
@@ -68,19 +68,52 @@ const patientFetch: typeof fetch = async (input, init) => {
   return fetch(input, init)
 }
 
-/** Signs in with the session that an e-mailed link has brought. */
-export async function useLink(link: URLSearchParams): Promise<'accepted' | 'refused' | 'unanswered'> {
-  const { data, error } = await state.sb!.auth.setSession({
+const ASKED_KEY = 'tavro-link-asked'
+
+/** Remembers who waits for a link in this browser. */
+export const awaitLink = (email: string) => keep(ASKED_KEY, email.toLowerCase())
+
+/**
+ * Signs in with the session that an e-mailed link has brought: at once where this browser has asked for the link, else
+ * only after the member has said that the account is theirs.
+ */
+export async function useLink(
+  link: URLSearchParams,
+): Promise<'accepted' | 'offered' | 'refused' | 'unanswered'> {
+  const session = {
     access_token: link.get('access_token') ?? '',
     refresh_token: link.get('refresh_token') ?? '',
-  })
+  }
+  const owner = await ownerOf(session.access_token)
+  if (typeof owner === 'string') return owner
+  if (owner.id !== uid() && owner.email !== recall(ASKED_KEY)) {
+    void offer(session, owner.email)
+    return 'offered'
+  }
+  const { data, error } = await state.sb!.auth.setSession(session)
   if (data.session) state.session = data.session
   return !error ? 'accepted' : isAuthRetryableFetchError(error) ? 'unanswered' : 'refused'
+}
+
+async function offer(session: { access_token: string; refresh_token: string }, email: string): Promise<void> {
+  if (!(await confirmAccount(email))) return
+  const { error } = await state.sb!.auth.setSession(session)
+  if (error) void openSignIn({ linkFailed: true })
+}
+
+/** Asked without the client, which would end the member's own session when the other one is over. */
+async function ownerOf(token: string): Promise<{ id: string; email: string } | 'refused' | 'unanswered'> {
+  const answer = await fetch(`${state.cfg!.supabaseUrl}/auth/v1/user`, {
+    headers: { apikey: config().supabaseAnonKey!, authorization: `Bearer ${token}` },
+  }).catch(() => null)
+  if (!answer || answer.status >= 500) return 'unanswered'
+  return answer.ok ? answer.json() : 'refused'
 }
 
 async function sessionChanged(session: Session | null): Promise<void> {
   const before = uid()
   state.session = session
+  if (session) keep(ASKED_KEY, null)
   if ((session?.user.id ?? null) === before) {
     // Two-step login raises the same session; the change feed learns of it only when told.
     void state.sb!.realtime.setAuth(session?.access_token ?? null)

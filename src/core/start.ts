@@ -88,7 +88,7 @@ async function useArrivalLink(): Promise<void> {
   // Without an answer the page can be loaded again.
   if (answer === 'unanswered') return
   history.replaceState(history.state, '', location.pathname + location.search)
-  if (answer !== 'accepted' && !state.session) void openSignIn({ linkFailed: true })
+  if (answer === 'refused' && !state.session) void openSignIn({ linkFailed: true })
 }
 
 /** A place for members that was asked for before it was known who is here. */

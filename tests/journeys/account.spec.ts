@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, test } from '../support/town.ts'
+import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
 const codeFor = async (town: JourneyTown, email: string) => {
   const mail = (await town.outbox()).find((one) => one.to === email)
@@ -179,6 +179,30 @@ test('a used link says so and offers a new one', async ({ page, town }) => {
   await other.goto('about:blank')
   await other.goto(link)
   await expect(other.getByRole('alert').first()).toHaveText(/^That code is wrong or has expired/)
+})
+
+test('a stranger’s link signs nobody in without a word', async ({ town, memberPage, visitorPage }) => {
+  const [ada, stranger] = [await town.member(), await town.member()]
+  const linkOf = async (member: Member) => {
+    const { access_token, refresh_token } = await member.signIn()
+    return `/#${new URLSearchParams({ access_token, refresh_token })}`
+  }
+  const page = await memberPage(ada)
+  await page.goto(await linkOf(stranger))
+  const question = page.getByRole('dialog', { name: `Continue as ${stranger.email}?` })
+  await question.getByRole('button', { name: 'Not my account' }).click()
+  const here = () => page.evaluate(() => [window.TavroCommunity.session?.user.id, location.hash])
+  expect(await here()).toEqual([ada.id, ''])
+  // A link into the own account needs no question.
+  await page.goto((await linkOf(ada)).replace('/', '/?ref=0123'))
+  await expect.poll(here).toEqual([ada.id, ''])
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  // On a device that did not ask for the link, its owner says so.
+  const phone = await visitorPage()
+  await phone.goto(await linkOf(stranger))
+  await phone.getByRole('button', { name: 'Continue', exact: true }).click()
+  await expect.poll(() => phone.evaluate(() => window.TavroCommunity.session?.user.id)).toBe(stranger.id)
 })
 
 test('a moderator confirms with an authenticator and the tools appear', async ({ town, memberPage }) => {

@@ -5,6 +5,7 @@ import { scriptUrl } from '../../ui/trusted'
 import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
 import { backToReading, coverPage } from '../focus'
+import { awaitLink } from '../session'
 import { state } from '../state'
 import { NOT_SET_UP } from '../vocabulary'
 import { codeField } from './code-field'
@@ -156,6 +157,7 @@ async function askForCode(event: Event): Promise<void> {
   forgetCaptcha()
   if (error) return tell(reasonOf(error))
 
+  awaitLink(email)
   state.codeEmail = email
   step = 'code'
   ;(byId('auth-code') as HTMLInputElement).value = ''
