@@ -338,6 +338,29 @@ begin
   end loop;
 end $$;
 
+-- Which of some changed rows each caller may read at this moment: the policies decide, as for any request. `p_query`
+-- finds the rows of the keys `$1`; each caller is `{"role": …, "claims": {…}}`, told by its place in the list.
+create or replace function realtime.readable(p_query text, p_keys json, p_callers json)
+returns table (caller int, change int, problem text) language plpgsql as $$
+declare one record;
+begin
+  for one in select value, ordinality::int - 1 as place from json_array_elements(p_callers) with ordinality loop
+    caller := one.place;
+    begin
+      perform
+        set_config('request.jwt.claims', one.value ->> 'claims', true),
+        set_config('role', one.value ->> 'role', true);
+      for change in execute p_query using p_keys loop
+        return next;
+      end loop;
+    exception when others then
+      problem := sqlerrm;
+      return next;
+      problem := null;
+    end;
+  end loop;
+end $$;
+
 drop event trigger if exists follow_publication;
 create event trigger follow_publication on ddl_command_end
   when tag in ('CREATE PUBLICATION', 'ALTER PUBLICATION', 'CREATE TABLE')

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { openEmbedded } from './database/embedded.ts'
 import { openServer } from './database/server.ts'
-import type { Session, Statement } from './database/session.ts'
+import type { Session, Statement, Use } from './database/session.ts'
 import type { Caller, CallerOptions, Database, Query } from './ground.ts'
 
 export interface DatabaseOptions {
@@ -10,8 +10,8 @@ export interface DatabaseOptions {
   dataDir: string
   /** Address of a PostgreSQL to use in place of the embedded one. */
   databaseUrl?: string
-  /** A copy to start from, for an embedded database in memory. */
-  template?: Blob
+  /** Folder of a copy to start from, for an embedded database in memory. */
+  template?: string
 }
 
 /** Opens the database and makes sure that it has what the hosted services bring along. */
@@ -20,32 +20,44 @@ export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseO
   const listeners = new Set<() => void>()
 
   /** The opening travels with the first statement: one way less to the database. */
-  async function transaction<T>(opening: Statement[], run: (query: Query) => Promise<T>, readOnly = false) {
+  async function transaction<T>(
+    opening: Statement[],
+    run: (query: Query) => Promise<T>,
+    { readOnly = false, patient, timeLimit }: Use & { readOnly?: boolean } = {},
+  ) {
     if (!readOnly) sessions.requireRoom?.()
-    const { result, wrote } = await sessions.use(async (session) => {
-      let waiting = opening
-      const query = <Row>(text: string, values?: unknown[]) => {
-        const statements = [...waiting, { text, values }]
-        waiting = []
-        return session.send(statements) as Promise<Row[]>
-      }
-      try {
-        const result = await run(query as Query)
-        return { result, wrote: waiting.length === 0 && (await commit(session, readOnly)) }
-      } catch (error) {
-        if (waiting.length === 0) await session.send([{ text: 'rollback' }])
-        throw error
-      }
-    })
+    const { result, wrote } = await sessions.use(
+      async (session) => {
+        let waiting = opening
+        const query = <Row>(text: string, values?: unknown[]) => {
+          const statements = [...waiting, { text, values }]
+          waiting = []
+          return session.send(statements) as Promise<Row[]>
+        }
+        try {
+          const result = await run(query as Query)
+          return { result, wrote: waiting.length === 0 && (await commit(session, readOnly)) }
+        } catch (error) {
+          if (waiting.length === 0) await session.send([{ text: 'rollback' }]).catch(() => session.abandon())
+          throw error
+        }
+      },
+      { patient, timeLimit },
+    )
     if (wrote) for (const listener of listeners) listener()
     return result
   }
 
   const database: Database = {
-    asService: (run) => transaction([{ text: 'begin' }], run),
-    asCaller: (caller, run, options = {}) => transaction(openingFor(caller, options), run, options.readOnly),
+    asService: (run, options) => transaction([{ text: 'begin' }], run, options),
+    asCaller(caller, run, options = {}) {
+      // As on the hosted service; the embedded database is slower, so visitors get more time there.
+      const timeLimit = caller.role === 'anon' && sessions.endsStatements ? 3000 : 8000
+      const opening = openingFor(caller, options, sessions.endsStatements ? timeLimit : 0)
+      return transaction(opening, run, { ...options, timeLimit })
+    },
     onCommit: (listener) => void listeners.add(listener),
-    copy: sessions.copy,
+    copyTo: sessions.copyTo,
     close: () => sessions.close(),
   }
 
@@ -77,11 +89,13 @@ const callerSettings = `select
   set_config('request.method', $3, true),
   set_config('request.path', $4, true),
   set_config('request.headers', $5, true),
-  set_config('role', $6, true)`
+  set_config('statement_timeout', $6, true),
+  set_config('role', $7, true)`
 
 function openingFor(
   { role, claims }: Caller,
   { readOnly, schema = 'public', request }: CallerOptions,
+  timeLimit: number,
 ): Statement[] {
   return [
     { text: readOnly ? 'begin read only' : 'begin', values: [] },
@@ -93,6 +107,7 @@ function openingFor(
         request?.method ?? '',
         request?.path ?? '',
         JSON.stringify(request?.headers ?? {}),
+        timeLimit,
         role,
       ],
     },

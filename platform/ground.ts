@@ -17,19 +17,20 @@ export interface Caller {
 export type Query = <Row = Record<string, unknown>>(text: string, values?: unknown[]) => Promise<Row[]>
 
 export interface Database {
-  /** One transaction with all rights, for the services' own bookkeeping. */
-  asService<T>(run: (query: Query) => Promise<T>): Promise<T>
+  /** One transaction with all rights, for the services' own bookkeeping. A patient one lets others go first. */
+  asService<T>(run: (query: Query) => Promise<T>, options?: { patient?: boolean }): Promise<T>
   /** One transaction under the caller's role and claims, so that row-level security decides. */
   asCaller<T>(caller: Caller, run: (query: Query) => Promise<T>, options?: CallerOptions): Promise<T>
   /** Called after each transaction that wrote something has been committed. */
   onCommit(listener: () => void): void
-  /** The whole embedded database as one file, to start others from. */
-  copy?(): Promise<Blob>
+  /** Puts a copy of the whole embedded database into a folder, to start others from. */
+  copyTo?(path: string): Promise<void>
   close(): Promise<void>
 }
 
 export interface CallerOptions {
   readOnly?: boolean
+  patient?: boolean
   /** Where names without a schema are looked for first; `public` unless set. */
   schema?: string
   /** What the database may read of the request by `current_setting('request.…')`. */

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { readConfig } from './config.ts'
-import { keepTemplate, readTemplate, templateFor } from './database/template.ts'
+import { keepTemplate, templateFor } from './database/template.ts'
 import { openDatabase } from './database.ts'
 import { storeDemoFiles } from './demo.ts'
 import { backendDoor } from './door.ts'
@@ -80,10 +81,11 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
 
     const { databaseUrl } = options
     const template = dataDir === 'memory' && !databaseUrl ? await templateFor(project) : undefined
+    const hasTemplate = template !== undefined && existsSync(template)
     const database = await openDatabase({
       dataDir,
       databaseUrl,
-      template: template ? await readTemplate(template) : undefined,
+      template: hasTemplate ? template : undefined,
     })
     closing.unshift(() => database.close())
 
@@ -103,8 +105,8 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       maxRows: options.maxRows ?? readConfig(project).api?.max_rows ?? 1000,
       rateLimits: options.rateLimits ?? true,
     }
-    const migrated = await applyMigrations(database, project)
-    if (template && migrated.length) await keepTemplate(template, database)
+    await applyMigrations(database, project)
+    if (template && !hasTemplate) await keepTemplate(template, database)
     if (options.demo) await applyMigrations(database, project, { seed: true })
     const ground: Ground = {
       database,

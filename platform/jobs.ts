@@ -82,8 +82,9 @@ export function sendRequests(database: Database): () => Promise<void> {
   }
 
   const stop = afterCommits(database, async () => {
-    const requests = await database.asService((query) =>
-      query<Outgoing>('delete from net.http_request_queue returning *'),
+    const requests = await database.asService(
+      (query) => query<Outgoing>('delete from net.http_request_queue returning *'),
+      { patient: true },
     )
     for (const request of requests) {
       const sending = send(request).finally(() => underWay.delete(sending))

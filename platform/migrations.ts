@@ -195,10 +195,10 @@ export function statementsOf(script: string): { start: number; text: string }[] 
   return statements
 }
 
-const changed = (path: string, { copy }: Database) =>
+const changed = (path: string, { copyTo }: Database) =>
   new MigrationError(
     `${here(path)} was applied to this database and has changed since. ${
-      copy
+      copyTo
         ? 'Start afresh with: npm start -- --fresh (the old data are kept beside the new).'
         : 'Start afresh with an empty database in DATABASE_URL and an empty folder in DATA_DIR.'
     }`,

@@ -42,12 +42,12 @@ function pageOf(token?: string) {
 }
 
 /** Joins a channel and collects what it tells, in short: `INSERT 1 hello`. */
-async function listen(page: SupabaseClient, tables = ['notes']) {
+async function listen(page: SupabaseClient, tables = ['notes'], filter?: string) {
   const news: string[] = []
   await page.realtime.setAuth()
   const channel = page.channel('notes')
   for (const table of tables) {
-    channel.on('postgres_changes', { event: '*', schema: 'public', table }, (change) => {
+    channel.on('postgres_changes', { event: '*', schema: 'public', table, filter }, (change) => {
       const row = change.eventType === 'DELETE' ? change.old : change.new
       news.push([change.eventType, ...Object.values(row)].filter((value) => value !== null).join(' '))
     })
@@ -80,6 +80,25 @@ describe('the change feed', () => {
     await hear(`insert into notes values (2, '${ada}', 'mine', 'secret')`, [], [`INSERT 2 ${ada} mine`], [])
     const gone = ['DELETE 2']
     await hear('delete from notes where id = 2', gone, gone, gone)
+  })
+
+  test('tells a listener of those rows alone that were asked for', async () => {
+    const wanted = {
+      'id=eq.9': [9],
+      'id=neq.9': [10, 11],
+      'id=lt.10': [9],
+      'id=gte.10': [10, 11],
+      'body=in.(a,"b,c")': [9, 10],
+      'writer=neq.a': [],
+    }
+    const listeners = await Promise.all(
+      Object.keys(wanted).map((filter) => listen(pageOf(), ['notes'], filter)),
+    )
+    const everything = await listen(pageOf())
+    await town.sql(`insert into notes values (9, null, 'a'), (10, null, 'b,c'), (11, null, 'd')`)
+    await vi.waitFor(() => expect(everything.news).toHaveLength(3))
+    const heard = listeners.map(({ news }) => news.map((one) => Number(one.split(' ')[1])))
+    expect(heard).toEqual(Object.values(wanted))
   })
 
   test('asks the database once for all listeners of one kind', async () => {

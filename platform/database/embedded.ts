@@ -1,82 +1,160 @@
-import { PGlite, protocol } from '@electric-sql/pglite'
-import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto'
-import { uuid_ossp } from '@electric-sql/pglite/contrib/uuid_ossp'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import { protocol } from '@electric-sql/pglite'
 import { claimFolder } from './folder.ts'
 import { type Row, readerOf, type Session, type Sessions, type Statement, toText } from './session.ts'
+import { takeTurns } from './turns.ts'
 
 const { serialize } = protocol
 
-/** PostgreSQL inside this process. It has one session, so transactions wait for each other. */
-export async function openEmbedded(dataDir: string, template?: Blob): Promise<Sessions> {
+/**
+ * PostgreSQL without a server. It has one session, so transactions wait for each other. When it breaks off, or has to be
+ * stopped, it starts again from its folder with all that was committed.
+ */
+export async function openEmbedded(dataDir: string, template?: string): Promise<Sessions> {
   const unusable = (error: Error) => {
     throw new Error(`The data folder "${dataDir}" cannot be used: ${error.message}`, { cause: error })
   }
-  const folder = dataDir === 'memory' ? undefined : await claimFolder(dataDir).catch(unusable)
-  const engine = await start(folder?.path, template).catch(async (error) => {
-    await folder?.release()
-    return unusable(error)
-  })
-  await folder?.finished()
+  const folder = dataDir === 'memory' ? passingFolder(template) : await claimFolder(dataDir).catch(unusable)
+  const inTurn = takeTurns()
 
-  const session: Session = {
-    async send(statements) {
-      const { messages } = await engine.execProtocol(Buffer.concat(statements.flatMap(encode)))
-      return rowsOf(messages)
-    },
+  let engine: Engine | undefined
+  async function running(): Promise<Engine> {
+    if (!engine?.alive()) engine = await startEngine(folder.path)
+    return engine
   }
 
-  let last: Promise<unknown> = Promise.resolve()
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
-    const turn = last.then(work)
-    last = turn.catch(() => {})
-    return turn
+  try {
+    await giveOwnerItsName(sessionOf(await running()))
+    await folder.finished()
+  } catch (error) {
+    await engine?.stop()
+    await folder.release()
+    return unusable(error as Error)
   }
 
   return {
-    use: (work) => inTurn(() => work(session)),
-    requireRoom: folder?.requireRoom,
-    copy: () =>
+    use: (work, { patient, timeLimit } = {}) =>
+      inTurn(async () => work(sessionOf(await running(), timeLimit)), patient),
+    requireRoom: folder.requireRoom,
+    copyTo: (path) =>
       inTurn(async () => {
-        await engine.exec('checkpoint')
-        return engine.dumpDataDir('gzip')
+        await sessionOf(await running()).send([{ text: 'checkpoint' }])
+        cpSync(folder.path, path, { recursive: true })
       }),
     close: () =>
       inTurn(async () => {
-        await engine.close()
-        await folder?.release()
+        // What goes with the town needs no order.
+        await (dataDir === 'memory' ? engine?.stop() : engine?.close())
+        await folder.release()
       }),
   }
 }
 
-async function start(path: string | undefined, template: Blob | undefined): Promise<PGlite> {
-  const engine = await PGlite.create({
-    dataDir: path,
-    extensions: { pgcrypto, uuid_ossp },
-    // Four times the usual buffers take almost a second to make ready.
-    startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB'],
-    // A new log file is written whole: a small one makes a town and its copies lighter.
-    initDbStartParams: ['--wal-segsize=1'],
-    loadDataDir: template,
-  })
-  await giveOwnerItsName(engine)
-  return engine
+/** Keeps the data of a town in memory for as long as the town is open. */
+function passingFolder(template?: string) {
+  const path = mkdtempSync(join(tmpdir(), 'town-data-'))
+  const remove = () => rmSync(path, { recursive: true, force: true })
+  process.once('exit', remove)
+  if (template) cpSync(template, path, { recursive: true })
+  return {
+    path,
+    requireRoom: undefined,
+    async finished() {},
+    async release() {
+      process.off('exit', remove)
+      remove()
+    },
+  }
 }
+
+type Engine = Awaited<ReturnType<typeof startEngine>>
+
+async function startEngine(path: string) {
+  const thread = new Worker(join(import.meta.dirname, 'engine.mjs'), {
+    workerData: path,
+    // Plain JavaScript: what this process was started with is of no use there.
+    execArgv: [],
+    // Enough for PostgreSQL's own guard to refuse what is nested too deeply, or calls itself for ever.
+    resourceLimits: { stackSizeMb: 32 },
+  })
+  let alive = true
+  let reason: Error = Object.assign(new Error('The database broke off and starts again'), { code: 'XX000' })
+  const ended = new Promise<never>((_, fail) => {
+    thread.once('error', (error) => {
+      reason = error
+    })
+    thread.once('exit', () => {
+      alive = false
+      fail(reason)
+    })
+  })
+  ended.catch(() => {})
+
+  const answer = () => Promise.race([ended, new Promise<Uint8Array>((done) => thread.once('message', done))])
+  await answer()
+  // An idle database keeps no program from ending.
+  thread.unref()
+
+  return {
+    alive: () => alive,
+    async ask(bytes: Uint8Array, timeLimit?: number): Promise<Uint8Array> {
+      thread.ref()
+      thread.postMessage(bytes)
+      const stop = () => {
+        const message = 'canceling statement due to statement timeout'
+        reason = Object.assign(new Error(message), { code: '57014' })
+        void thread.terminate()
+      }
+      // An answer that came while this thread was busy is heard before the second step.
+      let patience: NodeJS.Timeout | NodeJS.Immediate | undefined
+      if (timeLimit)
+        patience = setTimeout(() => {
+          patience = setImmediate(stop)
+        }, timeLimit)
+      try {
+        return await answer()
+      } finally {
+        clearTimeout(patience as NodeJS.Timeout)
+        clearImmediate(patience as NodeJS.Immediate)
+        thread.unref()
+      }
+    },
+    stop: () => thread.terminate(),
+    async close() {
+      if (!alive) return
+      thread.ref()
+      thread.postMessage('close')
+      await ended.catch(() => {})
+    },
+  }
+}
+
+const sessionOf = (engine: Engine, timeLimit?: number): Session => ({
+  async send(statements) {
+    return rowsOf(await engine.ask(Buffer.concat(statements.flatMap(encode)), timeLimit))
+  },
+  abandon: () => void engine.stop(),
+})
 
 /**
  * On a hosted project `postgres` owns everything and is no superuser. Here it is the superuser's name at first, which
  * only another superuser may change.
  */
-async function giveOwnerItsName(engine: PGlite) {
-  const { rows } = await engine.query(`select 1 from pg_roles where rolname = 'supabase_admin'`)
+async function giveOwnerItsName({ send }: Session) {
+  const rows = await send([{ text: `select 1 from pg_roles where rolname = 'supabase_admin'` }])
   if (rows.length > 0) return
-  await engine.exec(`
+  const text = `
     begin;
     create role renamer superuser;
     set session authorization renamer;
     alter role postgres rename to supabase_admin;
     set session authorization supabase_admin;
     drop role renamer;
-    commit`)
+    commit`
+  await send([{ text }])
 }
 
 function encode({ text, values }: Statement, index: number, all: Statement[]): Uint8Array[] {
@@ -91,10 +169,13 @@ function encode({ text, values }: Statement, index: number, all: Statement[]): U
   return next?.values ? messages : [...messages, serialize.sync()]
 }
 
-type Messages = Awaited<ReturnType<PGlite['execProtocol']>>['messages']
+/** The rows of the last statement; throws the first refusal. */
+function rowsOf(answer: Uint8Array): Row[] {
+  const messages: { name: string }[] = []
+  new protocol.Parser().parse(answer, (message) => messages.push(message))
+  const refusal = messages.find((message) => message instanceof protocol.messages.DatabaseError)
+  if (refusal) throw refusal
 
-/** The rows of the last statement that was answered. */
-function rowsOf(messages: Messages): Row[] {
   let columns: { name: string; read: (text: string) => unknown }[] = []
   let rows: Row[] = []
   let complete = false

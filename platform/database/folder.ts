@@ -1,6 +1,7 @@
-import { existsSync, statfsSync } from 'node:fs'
+import { existsSync, readFileSync, statfsSync } from 'node:fs'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 const openHere = new Set<string>()
 
@@ -15,7 +16,8 @@ export async function claimFolder(dataDir: string) {
   const unfinished = join(whole, 'database.unfinished')
 
   await mkdir(whole, { recursive: true })
-  requireRoom(whole)
+  const free = freeMegabytes(whole)
+  if (free < needed) throw new Error(`its disk has ${free} MB left, and ${needed} MB are needed.`)
   await requireUnused(whole)
   await writeFile(owner, String(process.pid))
   openHere.add(whole)
@@ -26,7 +28,13 @@ export async function claimFolder(dataDir: string) {
 
   return {
     path,
-    requireRoom: () => requireRoom(whole),
+    /** A database that finds the disk full in the middle of its log stops for good, so it is not led there. */
+    requireRoom() {
+      const free = freeMegabytes(whole)
+      if (free >= needed) return
+      console.error(`The disk of "${whole}" has ${free} MB left. Nothing is written below ${needed} MB.`)
+      throw Object.assign(new Error('No space left on device'), { code: '53100' })
+    },
     finished: () => rm(unfinished, { force: true }),
     async release() {
       openHere.delete(whole)
@@ -40,7 +48,7 @@ export async function requireUnused(dataDir: string) {
   const whole = resolve(dataDir)
   const owner = join(whole, 'database.pid')
   const pid = existsSync(owner) ? Number(await readFile(owner, 'utf8')) : 0
-  if (!openHere.has(whole) && (pid === process.pid || !isRunning(pid))) return
+  if (!openHere.has(whole) && (pid === process.pid || (await hasEnded(pid)))) return
   throw new Error(
     `process ${pid} uses it. Stop that one, or choose another folder with DATA_DIR. ` +
       `If it is another program by now, remove "${owner}".`,
@@ -50,21 +58,32 @@ export async function requireUnused(dataDir: string) {
 const megabyte = 1024 * 1024
 const needed = 100
 
-/** A database that finds the disk full in the middle of its log stops for good, so it is not led there. */
-function requireRoom(folder: string) {
+function freeMegabytes(folder: string): number {
   const { bavail, bsize } = statfsSync(folder)
-  const free = Math.floor((bavail * bsize) / megabyte)
-  if (free >= needed) return
-  const sentence = `There is too little room on the disk: "${folder}" has ${free} MB left and needs ${needed} MB.`
-  throw Object.assign(new Error(sentence), { code: '53100' })
+  return Math.floor((bavail * bsize) / megabyte)
+}
+
+/** Waits a second for a process that was killed a moment ago. */
+async function hasEnded(pid: number): Promise<boolean> {
+  for (let tries = 0; tries < 10 && isRunning(pid); tries++) await wait(100)
+  return !isRunning(pid)
 }
 
 function isRunning(pid: number): boolean {
   if (!pid) return false
   try {
     process.kill(pid, 0)
-    return true
+    return !isLeftOver(pid)
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
+
+/** A process that has ended keeps its number until the one that started it takes notice. Linux tells. */
+function isLeftOver(pid: number): boolean {
+  try {
+    return /\) [ZX] /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
+  } catch {
+    return false
   }
 }

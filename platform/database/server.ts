@@ -13,7 +13,8 @@ export async function openServer(url: string): Promise<Sessions> {
     })
   })
 
-  const sessionOf = (client: pg.PoolClient): Session => ({
+  const sessionOf = (client: pg.PoolClient, abandon: () => void): Session => ({
+    abandon,
     async send(statements) {
       let rows: Record<string, unknown>[] = []
       for (const { text, values } of statements) {
@@ -30,6 +31,7 @@ export async function openServer(url: string): Promise<Sessions> {
   })
 
   return {
+    endsStatements: true,
     async use(work) {
       const client = await pool.connect()
       let broken = false
@@ -38,7 +40,7 @@ export async function openServer(url: string): Promise<Sessions> {
       }
       client.on('error', breaks)
       try {
-        return await work(sessionOf(client))
+        return await work(sessionOf(client, breaks))
       } finally {
         client.off('error', breaks)
         client.release(broken)

@@ -12,15 +12,26 @@ export type Row = Record<string, unknown>
 export interface Session {
   /** Runs the statements one after the other up to the first failure; gives the rows of the last. */
   send(statements: Statement[]): Promise<Row[]>
+  /** Says that nobody may rely on this session any more. */
+  abandon(): void
+}
+
+export interface Use {
+  /** Others go first. */
+  patient?: boolean
+  /** Milliseconds that one statement may take. */
+  timeLimit?: number
 }
 
 export interface Sessions {
   /** Hands out a session that nobody else uses until `work` has ended. */
-  use<T>(work: (session: Session) => Promise<T>): Promise<T>
+  use<T>(work: (session: Session) => Promise<T>, how?: Use): Promise<T>
+  /** It ends a statement by itself when `statement_timeout` has passed. */
+  endsStatements?: boolean
   /** Throws when there is no room for a write. */
   requireRoom?(): void
-  /** The whole database as one file, where that is possible. */
-  copy?(): Promise<Blob>
+  /** Puts a copy of the whole database into a folder, where that is possible. */
+  copyTo?(path: string): Promise<void>
   close(): Promise<void>
 }
 

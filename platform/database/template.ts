@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import type { Database } from '../ground.ts'
 
 const folder = join(import.meta.dirname, '../../node_modules/.cache/town')
@@ -18,27 +18,24 @@ export async function templateFor(project: string): Promise<string> {
     join(import.meta.dirname, '../bootstrap.sql'),
     join(import.meta.dirname, 'embedded.ts'),
     join(import.meta.dirname, '../migrations.ts'),
+    join(import.meta.dirname, 'engine.mjs'),
     ...names.map((name) => join(migrations, name)),
   ]
   const hash = createHash('sha256').update(names.join('\n'))
   for (const source of sources) hash.update(await readFile(source))
-  return join(folder, `${hash.digest('hex').slice(0, 24)}.tar.gz`)
-}
-
-export async function readTemplate(file: string): Promise<Blob | undefined> {
-  if (!existsSync(file)) return undefined
-  return new Blob([await readFile(file)], { type: 'application/gzip' })
+  return join(folder, hash.digest('hex').slice(0, 24))
 }
 
 /** Keeps a copy for the next town; those of an hour ago belong to SQL that has changed since. */
-export async function keepTemplate(file: string, database: Database): Promise<void> {
-  const copy = await database.copy?.()
-  if (!copy) return
+export async function keepTemplate(template: string, database: Database): Promise<void> {
+  const fresh = `${template}.${process.pid}`
   await mkdir(folder, { recursive: true })
   for (const name of await readdir(folder)) {
     const made = await stat(join(folder, name)).catch(() => undefined)
-    if (made && Date.now() - made.mtimeMs > 3600 * 1000) await rm(join(folder, name), { force: true })
+    if (name === basename(template) || !made || Date.now() - made.mtimeMs < 3600 * 1000) continue
+    await rm(join(folder, name), { recursive: true, force: true })
   }
-  await writeFile(`${file}.${process.pid}`, Buffer.from(await copy.arrayBuffer()))
-  await rename(`${file}.${process.pid}`, file)
+  await database.copyTo?.(fresh)
+  // Somebody else may have been faster.
+  await rename(fresh, template).catch(() => rm(fresh, { recursive: true, force: true }))
 }

@@ -4,6 +4,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { afterCommits } from '../commits.ts'
 import type { Caller, Ground } from '../ground.ts'
 import { type Change, grouped, publishedTables, seenBy, takeChanges } from './changes.ts'
+import { passes } from './filter.ts'
 
 /**
  * Tells open pages which rows have changed. A page joins channels over one socket; each channel names the tables
@@ -15,23 +16,22 @@ export function changeFeed(ground: Ground) {
 
   async function tellChanges() {
     const changes = await takeChanges(ground.database)
-    if (!changes.length) return
     const audiences = grouped(channels, ({ caller }) => JSON.stringify(caller))
-    await Promise.all(
-      audiences.map(async (audience) => {
-        const wanted = changes.filter((change) =>
-          audience.some((channel) => entriesFor(channel, change).length),
-        )
-        if (!wanted.length) return
-        const news = await seenBy(ground.database, audience[0]!.caller, wanted)
-        for (const [change, data] of news) {
-          for (const channel of audience) {
-            const ids = entriesFor(channel, change)
-            if (ids.length) channel.send('postgres_changes', { ids, data })
-          }
+      .map((listeners) => ({
+        listeners,
+        caller: listeners[0]!.caller,
+        changes: changes.filter((change) => listeners.some((one) => entriesFor(one, change).length)),
+      }))
+      .filter((audience) => audience.changes.length)
+    const heard = await seenBy(ground.database, audiences)
+    audiences.forEach(({ listeners }, place) => {
+      for (const [change, data] of heard[place]!) {
+        for (const channel of listeners) {
+          const ids = entriesFor(channel, change)
+          if (ids.length) channel.send('postgres_changes', { ids, data })
         }
-      }),
-    )
+      }
+    })
   }
 
   const stopTelling = afterCommits(ground.database, tellChanges)
@@ -65,7 +65,7 @@ interface Entry {
   event: string
   schema: string
   table?: string
-  /** `column=eq.value` */
+  /** `column=operator.value` */
   filter?: string
 }
 
@@ -178,16 +178,14 @@ function readFrame(text: string): Frame | undefined {
 }
 
 function entriesFor({ entries }: Channel, { schema, table, type, record }: Change) {
-  return entries
-    .filter(({ filter }) => !filter || !record || isEqual(record, filter))
-    .filter((entry) => entry.schema === schema && ['*', table].includes(entry.table ?? '*'))
-    .filter((entry) => ['*', type].includes(entry.event))
-    .map(({ id }) => id)
-}
-
-function isEqual(record: Record<string, unknown>, filter: string): boolean {
-  const [, column = '', value] = /^(\w+)=eq\.(.*)$/s.exec(filter) ?? []
-  return String(record[column]) === value
+  return (
+    entries
+      .filter((entry) => entry.schema === schema && ['*', table].includes(entry.table ?? '*'))
+      .filter((entry) => ['*', type].includes(entry.event))
+      // A removal reaches everybody, whatever they asked for.
+      .filter(({ filter }) => !filter || !record || passes(record, filter))
+      .map(({ id }) => id)
+  )
 }
 
 const shortName = (topic: string) => topic.replace(/^realtime:/, '')
