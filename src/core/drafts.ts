@@ -19,6 +19,8 @@ export function keepDraft(place: string, draft: unknown): void {
 }
 
 const KEY = 'tavro-drafts'
+/** Where the browser keeps the files that were chosen for them. */
+export const FILES = 'tavro-draft-files'
 interface Kept {
   member: string | null
   drafts: Record<string, unknown>
@@ -31,4 +33,5 @@ addEventListener('tavro-auth-changed', () => {
   if (!kept || kept.member === uid()) return
   kept = null
   keep(KEY, null, 'tab')
+  indexedDB.deleteDatabase(FILES)
 })

@@ -5,17 +5,19 @@ import { icon } from '../ui/icon'
 import { shrink } from '../ui/pictures'
 import { toast } from '../ui/toast'
 import { uploadFiles } from './files'
+import { keptFiles } from './kept-files'
 import { MOST_BYTES } from './limits'
 import './picker.css'
 
 /**
- * The photos that a member has chosen for a post, a comment or a logo. They stay on the device until `upload`.
+ * The photos that a member has chosen for a post, a comment or a logo. They stay on the device until `upload`; with a
+ * `place` among the member's drafts they are there again after a reload.
  *
  *     const photos = makePicker(2, redraw)
  *     html`<input type="file" accept=${PHOTOS} multiple hidden @change=${photos.choose} />${photos.thumbs()}`
  */
-export function makePicker(limit: number | (() => number), redraw: () => void) {
-  const photos = chosenFiles<Blob>(redraw)
+export function makePicker(limit: number | (() => number), redraw: () => void, place?: string) {
+  const photos = place ? keptFiles<Blob>(place, redraw) : chosenFiles<Blob>(redraw)
   let turn: Promise<void> = Promise.resolve()
 
   async function addInOrder(files: readonly File[]): Promise<void> {

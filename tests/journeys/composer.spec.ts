@@ -235,6 +235,10 @@ test('a post being written is there again when the phone has loaded the page ane
   await page.getByText('Add location (optional)').tap()
   await page.getByLabel('Town / city').fill('Arkelo')
   await page.getByLabel('State', { exact: true }).selectOption('Ondo')
+  await choose(page, [await photo(page, 300, 200), await photo(page, 200, 300)])
+  await page.locator('#post-media').setInputFiles('tests/journeys/files/clip.webm')
+  await page.getByRole('button', { name: 'Remove photo' }).first().tap()
+  await expect(page.getByLabel('Selected video 1')).toBeVisible()
   // A phone does not ask.
   page.on('dialog', (dialog) => dialog.accept())
   await page.reload()
@@ -242,6 +246,8 @@ test('a post being written is there again when the phone has loaded the page ane
   await expect(details(page)).toHaveValue('The long story of')
   await expect(page.getByLabel('Town / city')).toHaveValue('Arkelo')
   await expect(page.getByLabel('State', { exact: true })).toHaveValue('Ondo')
+  await expect(thumbs(page)).toHaveCount(1)
+  await expect(page.getByText('clip.webm')).toBeVisible()
 
   const again = await ada.signIn()
   await page.evaluate(async ({ access_token, refresh_token }) => {
@@ -252,6 +258,8 @@ test('a post being written is there again when the phone has loaded the page ane
   await page.getByRole('button', { name: 'Share a post' }).tap()
   await expect(details(page)).toHaveValue('')
   await expect(page.getByLabel('Town / city')).toBeHidden()
+  await expect(thumbs(page)).toHaveCount(0)
+  expect(await page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
 })
 
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {

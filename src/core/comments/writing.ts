@@ -98,7 +98,11 @@ export function underWay(field: Field): UnderWay {
   const { talk, answers } = field
   let now = fields.get(place(field))
   if (!now) {
-    const photos = makePicker(answers ? 0 : (talk.photos ?? 0), () => talk.redraw())
+    const photos = makePicker(
+      talk.photos ?? 0,
+      () => talk.redraw(),
+      answers ? undefined : `${place(field)} photos`,
+    )
     now = { busy: false, problem: '', news: '', earlier: 0, photos }
     fields.set(place(field), now)
   }

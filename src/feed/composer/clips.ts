@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { type Chosen, chosenFiles } from '../../ui/chosen-files'
+import { keptFiles } from '../../core/kept-files'
+import type { Chosen } from '../../ui/chosen-files'
 import { toast } from '../../ui/toast'
 import { clipProblem, clipType } from './rules'
 
@@ -8,7 +9,7 @@ export type Clip = Chosen<File>
 
 /** The clips of a draft, chosen or filmed. `chosen` counts its photos and videos together. */
 export function makeClipList(chosen: () => number, redraw: () => void) {
-  const clips = chosenFiles<File>(redraw)
+  const clips = keptFiles<File>('clips of the post', redraw)
   return Object.assign(clips, {
     /** Adds a clip, or tells the member why not. */
     set(file: File): boolean {

@@ -41,7 +41,7 @@ interface Written {
 const written = () => draftOf<Written>('post') ?? { id: newId(), title: '', body: '' }
 const write = (change: Partial<Written>) => keepDraft('post', { ...written(), ...change })
 
-const postPhotos = makePicker(() => MOST_MEDIA.post - storyVideo.count, paint)
+const postPhotos = makePicker(() => MOST_MEDIA.post - storyVideo.count, paint, 'photos of the post')
 const storyVideo = makeClipList(chosen, paint)
 const camera = makeCamera({
   changed: paint,
