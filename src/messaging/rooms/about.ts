@@ -1,0 +1,10 @@
+import type { About } from '../../core/feature'
+
+export default {
+  taps: ['chat-*', 'data-chat-alert'],
+  links: ['#chat-'],
+  offers: { TavroChatRooms: ['render'] },
+  load: () => import('./rooms'),
+  watch: () => import('./alerts'),
+  finds: () => import('./find'),
+} satisfies About

@@ -1,0 +1,106 @@
+import { html } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { isMine, uid } from '../../core/people'
+import { isRegistered } from '../../core/rights'
+import { state } from '../../core/state'
+import { clip, count } from '../../lib/text'
+import { draw, show } from '../../ui/draw'
+import { icon } from '../../ui/icon'
+import { TavroNotify } from '../notify'
+import { dailyAlert } from './daily'
+import { findName, toMessage } from './data'
+import { chat, groupOf, loadGroups, resetChat } from './record'
+import { isLocation, type Message, type Room } from './rules'
+import './alerts.css'
+
+/** Awake on every page: tells the member of new messages in the rooms that they have joined, and of new Daily Updates. */
+export default {
+  everywhere: () => state.view === 'chat' && window.TavroChatRooms?.render(),
+  news: {
+    chat_messages: ({ eventType, new: row }) => eventType === 'INSERT' && chatAlert(toMessage(row)),
+    chat_groups: readAnew,
+    chat_group_members: readAnew,
+    threads: ({ eventType, new: post }) => eventType === 'INSERT' && dailyAlert(post),
+  },
+  signedOut() {
+    resetChat()
+    renderChatAlert()
+  },
+  community: {
+    get chatContext() {
+      const places = chat.groups.filter(isLocation)
+      return {
+        room: chat.room,
+        groups: places.map(({ slug, name, joined, archived }) => ({ slug, name, joined, archived })),
+      }
+    },
+  },
+} satisfies Feature
+
+declare module '../../core/feature' {
+  interface Community {
+    /** The open room, and the location rooms. */
+    chatContext: {
+      room: string | null
+      groups: Pick<Room, 'slug' | 'name' | 'joined' | 'archived'>[]
+    }
+  }
+}
+
+/** The next message asks for the rooms again. */
+function readAnew(): void {
+  chat.groupsLoaded = false
+}
+
+async function chatAlert(message: Message): Promise<void> {
+  const me = uid()
+  if (!isRegistered() || isMine(message.authorId)) return
+  if (chat.groupsLoaded !== true) await loadGroups()
+  const room = groupOf(message.room)
+  if (!room?.joined || room.archived) return
+  const author = await findName(message.authorId)
+  if (me !== uid() || isOnScreen(room.slug)) return
+
+  const unread = (chat.unread.get(room.slug) ?? 0) + 1
+  chat.unread.set(room.slug, unread)
+  chat.last = room.slug
+  renderChatAlert()
+  TavroNotify.show({
+    key: 'chat',
+    icon: '💬',
+    title: unread === 1 ? `New message in ${room.name}` : `${unread} new messages in ${room.name}`,
+    text: `${author}: ${clip(message.body, 90)}`,
+    action: { label: 'Open chat', attrs: { 'data-chat-alert': room.slug } },
+    sticky: true,
+    sound: true,
+    system: true,
+    onSystemClick: () => location.assign(`#chat-${room.slug}`),
+  })
+}
+
+const isOnScreen = (slug: string) => state.view === 'chat' && chat.room === slug && !document.hidden
+
+/** The room that a tap on the button opens: where somebody wrote last, unless that has been read. */
+export const unreadRoom = () =>
+  chat.last && chat.unread.has(chat.last) ? chat.last : ([...chat.unread.keys()][0] ?? null)
+
+let button: HTMLElement | undefined
+
+/** The floating button with the number of new messages, as long as there are any. */
+export function renderChatAlert(): void {
+  const total = [...chat.unread.values()].reduce((sum, one) => sum + one, 0)
+  if (!total) TavroNotify.hide('chat')
+  if (!total && !button) return
+  if (!button) {
+    button = Object.assign(document.createElement('button'), { id: 'chatFab', type: 'button' })
+    button.dataset.chatAlert = ''
+    document.body.append(button)
+  }
+  const name = groupOf(unreadRoom())?.name ?? 'chat'
+  button.title = button.ariaLabel = `${count(total, 'new chat message')} in ${name}. Open the chat.`
+  show(button, total > 0)
+  draw(
+    button,
+    html`<span class="sr">💬</span>${icon('chat')}<span class="count">${total > 99 ? '99+' : total}</span>`,
+  )
+}

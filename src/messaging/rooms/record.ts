@@ -1,0 +1,58 @@
+import { wasUnreached } from '../../core/backend'
+import { render } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { merged } from '../../ui/merged'
+import { readRooms } from './data'
+import type { Message, Room } from './rules'
+
+const nothingYet = () => ({
+  groups: [] as Room[],
+  /** `unreached` when the line failed, `error` when the backend knows no rooms. */
+  groupsLoaded: false as boolean | 'unreached' | 'error',
+  /** New messages in rooms that the member has joined, by slug, since the page was opened. */
+  unread: new Map<string, number>(),
+  /** Slug of the room where somebody wrote last. */
+  last: null as string | null,
+
+  /** Slug of the open room. */
+  room: null as string | null,
+  /** The messages of the rooms that have been opened, oldest first. */
+  msgs: new Map<string, Message[]>(),
+  loaded: new Map<string, true | 'loading' | 'error'>(),
+  /** The message with its tools on show. */
+  active: null as string | null,
+  /** The question on screen, about a room or a message. */
+  confirm: null as { type: 'retire' | 'delete' | 'mute'; id: string } | null,
+
+  /** How many reports the member may see, by message. */
+  reports: new Map<string, number>(),
+  myReports: new Set<string>(),
+  /** End of the member's own pause. */
+  mutedUntil: 0,
+})
+
+/** What the page knows of the rooms. */
+export const chat = nothingYet()
+
+/** Another member is here, or nobody. */
+export const resetChat = () => Object.assign(chat, nothingYet())
+
+export const groupOf = (slug: string | null) => chat.groups.find((room) => room.slug === slug)
+
+/** Reads the rooms anew. On a bad line the known ones stay. */
+export const loadGroups = merged(async () => {
+  const me = uid()
+  if (!state.sb || !me) return false
+  const { data, error } = await readRooms()
+  if (me !== uid()) return
+  if (data) Object.assign(chat, { groups: data, groupsLoaded: true })
+  else if (!wasUnreached(error)) Object.assign(chat, { groups: [], groupsLoaded: 'error' })
+  else if (chat.groupsLoaded !== true) chat.groupsLoaded = 'unreached'
+  if (!groupOf(chat.room)) chat.room = null
+})
+
+export function ask(type?: 'retire' | 'delete' | 'mute', id = ''): void {
+  chat.confirm = type ? { type, id } : null
+  render()
+}

@@ -1,0 +1,80 @@
+import { draftOf, keepDraft } from '../../core/drafts'
+import { render } from '../../core/frame'
+import { isMine, uid } from '../../core/people'
+import { isRegistered, requireWrite } from '../../core/rights'
+import { storeRow } from '../../core/store-row'
+import { byId } from '../../ui/draw'
+import { during } from '../../ui/during'
+import { toast } from '../../ui/toast'
+import { toEnd } from '../scroll'
+import { toMessage } from './data'
+import { addMsg, loadChatMeta } from './messages'
+import { chat, loadGroups } from './record'
+
+const box = () => byId<HTMLTextAreaElement>('chat-input')
+
+/** Sends the typed text. It stays in the box until the room has it. */
+export async function sendMessage(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const { room } = chat
+  const body = box()!.value.trim()
+  const button = byId<HTMLButtonElement>('chatSend')!
+  if (!body || !room || !isRegistered() || button.disabled || !requireWrite()) return
+  if (underWay?.room !== room || underWay.body !== body) underWay = { id: crypto.randomUUID(), room, body }
+
+  const sender = uid()
+  const { row, refused } = await during(button, storeRow('chat_messages', underWay))
+  if (!isMine(sender)) return
+  if (!row) return tellWhy(refused ?? '')
+  underWay = null
+  addMsg(toMessage(row))
+  // The member may have written on meanwhile, or gone to another room.
+  if (draftOf<string>(draftIn(room))?.trim() === body) keepDraft(draftIn(room), null)
+  writeInBox()
+  render()
+  toEnd(byId('chatMsgs'))
+  box()!.focus({ preventScroll: true })
+}
+/** The same text, tapped again, is the same message. */
+let underWay: { id: string; room: string; body: string } | null = null
+
+async function tellWhy(reason: string): Promise<void> {
+  if (/too fast|Write a message|allowed in the chat|Join this group/.test(reason)) {
+    toast(reason)
+    if (reason.includes('Join')) await loadGroups()
+  } else if (reason.includes('row-level security')) {
+    toast('You can’t send messages right now. A moderator may have paused your chat.')
+    await loadChatMeta()
+  } else toast('Your message was not sent. Try again.')
+  render()
+}
+
+/** Enter sends where a mouse is at hand; on a phone it begins a new line. */
+export function sendByKey(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !matchMedia('(hover: hover)').matches)
+    return
+  event.preventDefault()
+  byId<HTMLFormElement>('chatForm')!.requestSubmit()
+}
+
+const draftIn = (room: string) => `room ${room}`
+
+/** Keeps what is typed, and lets the box grow with it. */
+export function typed(): void {
+  keepDraft(draftIn(chat.room!), box()!.value || null)
+  fitBox()
+}
+
+/** What was begun in the open room stands in the box again. */
+export function writeInBox(): void {
+  const field = box()
+  if (!field || !chat.room) return
+  field.value = draftOf<string>(draftIn(chat.room)) ?? ''
+  fitBox()
+}
+
+function fitBox(): void {
+  const field = box()!
+  field.style.height = 'auto'
+  field.style.height = `${field.scrollHeight + 2}px`
+}
