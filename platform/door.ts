@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { authService } from './auth/service.ts'
+import { compressed } from './compress.ts'
 import { functionService } from './functions/functions.ts'
 import type { Ground } from './ground.ts'
 import { jobService } from './jobs.ts'
@@ -11,6 +12,7 @@ import { storageService } from './storage/service.ts'
 /** The one address behind which all services stand. Pages of any address may ask; what they get, their token decides. */
 export function backendDoor(ground: Ground, outbox: Outbox) {
   const door = new Hono()
+  door.use(compressed)
 
   // Server functions answer questions of other origins themselves, as they must on the hosted service.
   door.route('/functions/v1', functionService(ground))

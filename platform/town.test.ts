@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { createServer } from 'node:http'
+import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -207,6 +208,23 @@ test('requests of the database leave after the commit, and only then', async () 
   await town.sql(`select net.http_post('${url}', '{"n": 2}')`)
   await vi.waitFor(() => expect(heard.map((body) => JSON.parse(body))).toEqual([{ n: 2 }]))
   receiver.close()
+})
+
+test.each([
+  ['gzip, deflate, br', 'br', brotliDecompressSync],
+  ['gzip', 'gzip', gunzipSync],
+  ['identity', undefined, (bytes: Buffer) => bytes],
+])('rows travel packed for who reads "%s"', async (accepted, encoding, unpack) => {
+  const note = 'The road is open again. '.repeat(100)
+  await town.sql(`insert into notes values (1, null, $1)`, [note])
+  const headers = { 'accept-encoding': accepted, apikey: town.anonKey }
+  const [answer] = await once(
+    request(`${town.backendUrl}/rest/v1/notes?select=body`, { headers }).end(),
+    'response',
+  )
+  const bytes = Buffer.concat(await answer.toArray())
+  expect([answer.headers['content-encoding'], answer.headers['content-range']]).toEqual([encoding, '0-0/*'])
+  expect(JSON.parse(String(unpack(bytes)))).toEqual([{ body: note }])
 })
 
 test('a taken port is named with its variable', async () => {
