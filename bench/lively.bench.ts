@@ -96,8 +96,9 @@ export async function measureLively(minutes = Number(process.env.MINUTES ?? 3)):
       post: () => posts[me.times % posts.length]!.id,
       neighbour: () => members[(index + 1 + (me.times % 49)) % 50]!.id,
     }
-    for (let next = Date.now(); next < end; next += habit.every * 1000 * (0.8 + 0.4 * Math.random())) {
-      await wait(Math.max(0, next - Date.now()))
+    while (Date.now() < end) {
+      // A slow answer is waited for, as people do.
+      const pause = wait(habit.every * 1000 * (0.8 + 0.4 * Math.random()))
       const { error } = await habit.act(me)
       me.times++
       done++
@@ -106,6 +107,7 @@ export async function measureLively(minutes = Number(process.env.MINUTES ?? 3)):
         const what = `${name}: ${error.message}`
         refusals.set(what, (refusals.get(what) ?? 0) + 1)
       }
+      await pause
     }
   }
   await Promise.all(members.map((_, index) => live(index)))

@@ -373,6 +373,10 @@ begin
   if renamed and new.id = auth.uid() then
     new.verified := false;
   end if;
+  -- Every open page hears of it.
+  if new.id = auth.uid() then
+    perform app.keep_pace('profile', 60, '1 minute');
+  end if;
 
   -- Below 18 neither a photo nor the quarter is public. Without the private details nobody knows the age.
   if full_name is null or app.is_minor(new.id) then
@@ -950,8 +954,8 @@ begin
   if app.is_blank(new.body) and new.images = '{}' then
     raise exception 'Add some details, a photo or a video.';
   end if;
-  perform app.keep_pace('posts', 60, '10 minutes');
-  perform app.keep_pace('posts', 300, '1 day');
+  perform app.keep_pace('posts', 30, '1 minute');
+  perform app.keep_pace('posts', 500, '1 day');
   perform app.use_quota('posts');
   if app.must_wait('a post', new.author_id, new.title || E'\n' || new.body) then
     new.status := 'held';
@@ -1040,7 +1044,7 @@ begin
     end if;
   end if;
   perform app.keep_pace('comments', 60, '1 minute');
-  perform app.keep_pace('comments', 1000, '1 day');
+  perform app.keep_pace('comments', 2000, '1 day');
   if app.must_wait('a comment', new.author_id, new.body) then
     new.status := 'held';
   end if;

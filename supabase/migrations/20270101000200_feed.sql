@@ -35,7 +35,7 @@ begin
     if not app.is_registered(p_target) then
       raise exception 'This member is no longer here.';
     end if;
-    perform app.keep_pace('follows', 200, '10 minutes');
+    perform app.keep_pace('follows', 200, '1 minute');
     insert into tav_member_follows (follower_id, following_id) values (me, p_target) on conflict do nothing;
     return;
   end if;
@@ -88,7 +88,7 @@ begin
   if app.is_blank(coalesce(p_body, '')) and post.images = '{}' then
     raise exception 'A post without photos needs some details.';
   end if;
-  perform app.keep_pace('edits', 100, '10 minutes');
+  perform app.keep_pace('edits', 60, '1 minute');
   if post.status = 'visible' and app.must_wait('an edited post', me, post.title || E'\n' || p_body) then
     post.status := 'held';
   end if;
@@ -111,7 +111,7 @@ begin
   if not exists (select from threads where id = p_post and status = 'visible') then
     raise exception 'This post is no longer here.';
   end if;
-  perform app.keep_pace('reposts', 300, '10 minutes');
+  perform app.keep_pace('reposts', 200, '1 minute');
   insert into tav_post_reposts (user_id, thread_id) values (me, p_post) on conflict do nothing;
 end $$;
 grant execute on function public.tav_repost to authenticated;

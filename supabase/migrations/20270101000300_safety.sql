@@ -52,8 +52,8 @@ begin
   end) then
     raise exception 'What you report is no longer here.';
   end if;
-  perform app.keep_pace('reports', 60, '10 minutes');
-  perform app.keep_pace('reports', 300, '1 day');
+  perform app.keep_pace('reports', 30, '1 minute');
+  perform app.keep_pace('reports', 500, '1 day');
   return new;
 end $$;
 create trigger check_new_report before insert on public.reports

@@ -90,7 +90,7 @@ begin
     raise exception 'This group cannot be joined.';
   end if;
   -- Every open page counts a room's members anew when somebody comes or goes.
-  perform app.keep_pace('joining rooms', 100, '1 hour');
+  perform app.keep_pace('joining rooms', 100, '1 minute');
   return new;
 end $$;
 create trigger check_joining before insert on public.chat_group_members
@@ -266,7 +266,7 @@ begin
   if not exists (select from chat_messages where id = new.message_id and author_id <> auth.uid()) then
     raise exception 'This message cannot be reported.';
   end if;
-  perform app.keep_pace('chat reports', 60, '1 hour');
+  perform app.keep_pace('chat reports', 30, '1 minute');
   return new;
 end $$;
 create trigger check_chat_report before insert on public.chat_reports

@@ -71,7 +71,7 @@ begin
   then
     raise exception 'This browser gave no address that Tavro can send notifications to.';
   end if;
-  perform app.keep_pace('push devices', 30, '1 hour');
+  perform app.keep_pace('push devices', 60, '1 minute');
 
   insert into push_subscriptions as known (user_id, endpoint, p256dh, auth, ua, want_chat, want_daily)
   values (me, p_endpoint, rtrim(p_p256dh, '='), rtrim(p_auth, '='), left(coalesce(p_ua, ''), 300), p_chat, p_daily)

@@ -422,7 +422,7 @@ begin
     if p_peer is null or p_peer = me or not app.is_complete(p_peer) or app.is_suspended(p_peer) then
       raise exception 'Choose another member: this one cannot take chat requests now.';
     end if;
-    perform app.keep_pace('chat requests', 200, '1 hour');
+    perform app.keep_pace('chat requests', 60, '1 minute');
 
     -- Both may ask in the same moment: the second waits here for the first.
     insert into chats (pair) values (two) on conflict (pair) do update set pair = excluded.pair returning id into chat;
@@ -663,7 +663,7 @@ begin
   if p_message.author_id = me then
     raise exception 'Only messages of other members can be reported.';
   end if;
-  perform app.keep_pace('chat reports', 60, '1 hour');
+  perform app.keep_pace('chat reports', 30, '1 minute');
   insert into message_reports (message_id, member_id) values (p_message.id, me) on conflict do nothing;
   if found and not exists (
     select from member_groups where id = p_message.chat_id and owner_id <> p_message.author_id
@@ -829,7 +829,7 @@ begin
     raise exception 'Unknown member. Search for the members again.';
   end if;
   if wanted <> '{}' then
-    perform app.keep_pace('group invitations', 200, '1 hour');
+    perform app.keep_pace('group invitations', 60, '1 minute');
     insert into chat_places (chat_id, member_id, status) select p_group, member, 'invited' from unnest(wanted) member;
     perform app.notify_chat(wanted, 'invitation',
       'Invitation to the group ' || (select name from member_groups where id = p_group), 'group', p_group);

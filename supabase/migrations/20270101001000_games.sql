@@ -44,7 +44,7 @@ declare
   new_code text;
   room jsonb;
 begin
-  perform app.keep_pace('game rooms', 40, '10 minutes');
+  perform app.keep_pace('game rooms', 30, '1 minute');
   delete from app.game_rooms where opened_at <= now() - interval '24 hours';
   loop
     -- The first twelve digits of a random uuid all come from the strong source.

@@ -56,7 +56,7 @@ const floods: [what: string, statement: string, times: number, refusal: string][
   [
     '500 game rooms',
     `select tavro_ludo('create', '', '{"house": "Kuve", "colour": 1}') ->> 'error' as error where $1 <> ''`,
-    41,
+    31,
     tooFast,
   ],
   [
