@@ -1,0 +1,8 @@
+import type { About } from '../../core/feature'
+
+export default {
+  entries: { alerts: { who: 'everybody', header: [20, 'Alerts'] } },
+  taps: ['alerts'],
+  load: () => import('./inbox'),
+  watch: () => import('./bell'),
+} satisfies About

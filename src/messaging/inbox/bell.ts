@@ -1,0 +1,52 @@
+import type { Feature } from '../../core/feature'
+import { renderCats } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { whenTold } from '../../core/told'
+import { SECOND } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+
+// The number in the header, on every page.
+
+export const bell = {
+  count: 0,
+  /** Set while the panel is open: it reads its list, and the number with it. */
+  panel: null as (() => Promise<void>) | null,
+
+  show(count: number): void {
+    bell.count = count
+    renderCats()
+    nameButton()
+  },
+}
+
+const shownCount = () => (bell.count > 99 ? '99+' : bell.count)
+
+const newest = latestAnswer(uid)
+
+async function ask(): Promise<void> {
+  if (bell.panel) return bell.panel()
+  await newest(state.sb!.rpc('tav_inbox_count').throwOnError(), ({ data }) => bell.show(data ?? 0))
+}
+whenTold('inbox', ask, 15 * SECOND)
+
+export const bellButton = () => document.querySelector<HTMLElement>('[data-header="alerts"]')
+
+/** The header draws the button like any other; this says more about it. */
+function nameButton(): void {
+  const button = bellButton()
+  if (!button) return
+  // Who speaks to the phone says what is written there.
+  button.ariaLabel = bell.count
+    ? `Alerts ${shownCount()}: Notifications, ${bell.count} unread`
+    : 'Alerts: Notifications'
+  button.title = 'Notifications: chats, accepted requests, replies, prizes and approvals'
+  button.ariaExpanded = String(bell.panel !== null)
+  button.classList.toggle('has-unread', bell.count > 0)
+}
+
+export default {
+  counts: { alerts: shownCount },
+  everywhere: nameButton,
+  signedOut: () => bell.show(0),
+} satisfies Feature

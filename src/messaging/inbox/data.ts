@@ -1,0 +1,30 @@
+import { state } from '../../core/state'
+import { ms } from '../../lib/time'
+import type { Kind, Notice } from './rules'
+
+interface Row {
+  kind: Kind
+  id: string
+  title: string
+  scope: string | null
+  about: string | null
+  at: string
+  unread: boolean
+}
+
+/** What waits for the member, newest first, with the number of all that is unread or undecided. */
+export async function readInbox(): Promise<{ count: number; notices: Notice[] }> {
+  const { data } = await state.sb!.rpc('tav_inbox').throwOnError()
+  const { count, rows } = data as unknown as { count: number; rows: Row[] }
+  return {
+    count,
+    notices: rows.map(({ at, scope, about, ...row }) => ({
+      ...row,
+      at: ms(at),
+      about: scope ? `${scope}:${about}` : (about ?? ''),
+    })),
+  }
+}
+
+/** One notice, or all of them. */
+export const markRead = (id?: string) => state.sb!.rpc('tav_inbox_read', id ? { p_id: id } : {})

@@ -1,0 +1,142 @@
+import type { Feature } from '../../core/feature'
+import { uid } from '../../core/people'
+import { draw } from '../../ui/draw'
+import { latestAnswer } from '../../ui/latest'
+import { bell, bellButton } from './bell'
+import { markRead, readInbox } from './data'
+import './inbox.css'
+import { isRequest, type Notice } from './rules'
+import { panelView } from './view'
+
+declare module '../../core/feature' {
+  interface Spots {
+    /** The settings under the list of notifications. */
+    'notice-settings'(): unknown
+  }
+}
+
+// The panel under the bell. It lies in the header, so that it opens over every place.
+
+const panel = document.createElement('section')
+Object.assign(panel, { id: 'tavActivityPanel', className: 'drop nt-panel', hidden: true })
+panel.ariaLabel = 'Your notifications'
+document.getElementById('headerButtons')?.after(panel)
+
+let notices: Notice[] | null = null
+let error = ''
+
+function paint(): void {
+  if (panel.hidden) return
+  draw(
+    panel,
+    panelView({ isMember: uid() !== null, notices, error, close: closeByHand, reload, readAll, follow }),
+  )
+}
+
+// ---- Opening and closing
+
+function toggle(): void {
+  if (close()) return
+  panel.hidden = false
+  bell.panel = load
+  bell.show(bell.count)
+  paint()
+  void load()
+}
+
+function close(): boolean {
+  if (panel.hidden) return false
+  panel.hidden = true
+  bell.panel = null
+  bell.show(bell.count)
+  return true
+}
+
+/** Who works by keyboard goes on at the bell. */
+function closeByHand(): void {
+  close()
+  bellButton()?.focus()
+}
+
+document.addEventListener('click', ({ target }) => {
+  const inside = (target as Element).closest('#tavActivityPanel, [data-header="alerts"]')
+  // What was tapped may have left the page in this very moment.
+  if (!inside && (target as Element).isConnected) close()
+})
+document.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape' && !panel.hidden) closeByHand()
+})
+// The feed has carried out an answer to a request.
+addEventListener('tavro-follow-changed', () => bell.panel?.())
+
+// ---- Reading
+
+const newest = latestAnswer(uid)
+
+async function load(): Promise<void> {
+  if (!uid()) return
+  try {
+    await newest(readInbox(), (answer) => {
+      notices = answer.notices
+      error = ''
+      bell.show(answer.count)
+    })
+  } catch {
+    error = 'Your notifications could not load. Please try again.'
+  }
+  paint()
+}
+
+function reload(): void {
+  error = ''
+  notices = null
+  paint()
+  void load()
+}
+
+/** The answer of the database tells all open pages to read anew; this one does not wait for it. */
+async function markAsRead(one?: Notice): Promise<void> {
+  const read =
+    notices?.filter((notice) => notice.unread && !isRequest(notice) && (!one || one.id === notice.id)) ?? []
+  if (!read.length) return
+  const me = uid()
+  notices = notices!.map((notice) => (read.includes(notice) ? { ...notice, unread: false } : notice))
+  bell.show(Math.max(0, bell.count - read.length))
+  paint()
+  const answer = await markRead(one?.id)
+  if (!answer.error || me !== uid()) return
+  await load()
+  error = 'Could not mark notifications as read. Please try again.'
+  paint()
+}
+
+const readAll = () => void markAsRead()
+
+// ---- Following a notice
+
+/** What these two offer once their code is there. */
+interface Others {
+  TavroDJs?: { open?(tab: string): unknown }
+  TavroVantu?: { openReviewQueue?(): unknown }
+}
+
+function follow(notice: Notice): void {
+  void markAsRead(notice)
+  const { TavroDJs, TavroVantu } = window as unknown as Others
+  // After the tap itself has led to the place.
+  setTimeout(() => {
+    close()
+    if (notice.kind === 'dj-request') TavroDJs?.open?.('live')
+    if (notice.kind === 'creator-review') TavroVantu?.openReviewQueue?.()
+  })
+}
+
+export default {
+  taps: { alerts: toggle },
+  close,
+  signedOut: () => {
+    notices = null
+    error = ''
+    paint()
+  },
+} satisfies Feature

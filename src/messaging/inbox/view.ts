@@ -1,0 +1,95 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { added } from '../../core/features'
+import { fmtHere } from '../../lib/time'
+import { icon } from '../../ui/icon'
+import { isRequest, leadOf, type Notice, titleOf } from './rules'
+
+export interface Panel {
+  isMember: boolean
+  /** Null until they have come. */
+  notices: Notice[] | null
+  error: string
+  close(): void
+  reload(): void
+  readAll(): void
+  /** A notice was tapped; the place that it leads to opens by itself. */
+  follow(notice: Notice): void
+}
+
+export const panelView = (panel: Panel) => html`<div class="nt-head">
+    <h2>Notifications</h2>
+    <button class="icon-btn" type="button" aria-label="Close notifications" @click=${panel.close}>${icon('close')}</button>
+  </div>
+  ${
+    panel.isMember && !panel.error && panel.notices?.some((notice) => notice.unread && !isRequest(notice))
+      ? html`<button class="btn plain small nt-all" type="button" @click=${panel.readAll}>Mark all as read</button>`
+      : nothing
+  }
+  ${content(panel)}
+  <details class="nt-settings">
+    <summary>Notification settings${icon('down')}</summary>
+    <div id="tavNotificationSettings">${added('notice-settings')}</div>
+  </details>`
+
+function content({ isMember, notices, error, reload, follow }: Panel) {
+  if (!isMember) {
+    return html`<p>Sign in to see your live, chat and reply notifications.</p>
+      <button class="btn primary" type="button" data-action="me">Sign in</button>`
+  }
+  if (error) {
+    return html`<div class="fail" role="alert">
+      <span>${error}</span>
+      <button class="btn" type="button" data-activity-refresh @click=${reload}>Try again</button>
+    </div>`
+  }
+  if (!notices) return html`<p class="loading">Loading your notifications…</p>`
+  if (!notices.length) {
+    return html`<p class="soft">
+      No notifications yet. Alerts appear here for live sessions, new chat messages, accepted chat requests, replies,
+      prize updates and moderator video approvals.
+    </p>`
+  }
+  return html`<ul class="nt-list">
+    ${repeat(
+      notices,
+      ({ id }) => id,
+      (notice) => html`<li>${notice.kind === 'follow' ? followRequest(notice) : entry(notice, follow)}</li>`,
+    )}
+  </ul>`
+}
+
+const time = (at: number) => fmtHere(at, { weekday: undefined, hour: '2-digit' })
+
+function entry(notice: Notice, follow: Panel['follow']) {
+  const { icon: sign, hint, address, action, open, chat } = leadOf(notice)
+  const state = isRequest(notice) ? 'Approval pending' : notice.unread ? 'Unread' : ''
+  return html`<a
+    class="nt-row ${notice.unread ? 'unread' : ''}"
+    href=${address}
+    data-activity-id=${notice.id}
+    data-action=${action ?? nothing}
+    data-open=${open ?? nothing}
+    data-tc-notification=${chat ?? nothing}
+    @click=${() => follow(notice)}
+  >
+    ${icon(sign)}
+    <span>
+      <b>${titleOf(notice)}</b>
+      <small>${hint} · ${time(notice.at)}</small>
+      ${state ? html`<small class="nt-state">${state}</small>` : nothing}
+    </span>
+  </a>`
+}
+
+const followRequest = (notice: Notice) => html`<div class="nt-row unread">
+  ${icon('me')}
+  <span>
+    <b>${titleOf(notice)}</b>
+    <small>Approval needed. Only accept people you want to follow you.</small>
+    <span class="row-of">${answer(notice, 'approve', 'Approve')}${answer(notice, 'decline', 'Decline')}</span>
+  </span>
+</div>`
+
+const answer = ({ about }: Notice, action: string, label: string) =>
+  html`<button class="btn small" type="button" data-social-follow=${about} data-follow-action=${action}>${label}</button>`

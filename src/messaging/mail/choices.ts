@@ -1,0 +1,94 @@
+import { html } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import type { Feature } from '../../core/feature'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { SECOND } from '../../lib/time'
+import { draw } from '../../ui/draw'
+
+// Which e-mails a member wants, on their own page.
+
+const box = document.createElement('section')
+Object.assign(box, { id: 'emailAlerts', className: 'stack' })
+box.setAttribute('aria-labelledby', 'emailAlertsTitle')
+
+/** The member whose choice shows. */
+let loadedFor: string | null = null
+let comments = false
+let busy = false
+let note = ''
+
+function paint(): void {
+  draw(
+    box,
+    html`<h2 id="emailAlertsTitle">📧 Email alerts</h2>
+      <label class="tick"
+        ><input id="epComments" type="checkbox" .checked=${live(comments)} ?disabled=${busy} @change=${save} /><span
+          >Comments on my posts<br /><span class="soft"
+            >When someone comments on your post or replies to your comment. Sent straight away.</span
+          ></span
+        ></label
+      >
+      <label class="tick"
+        ><input id="epLive" type="checkbox" disabled /><span
+          >Tavro Live<br /><span class="soft"
+            >Live meetings are invitation-only. Live email alerts are disabled.</span
+          ></span
+        ></label
+      >
+      <p id="epNote" class="status" role="status">${note}</p>`,
+  )
+}
+
+async function load(): Promise<void> {
+  const me = uid()
+  if (!me || loadedFor === me) return
+  loadedFor = me
+  busy = true
+  paint()
+  const { data, error } = await state.sb!.rpc('tav_email_prefs_get')
+  if (me !== uid()) return
+  busy = false
+  if (error) {
+    loadedFor = null
+    note = /function|schema cache/i.test(error.message)
+      ? 'Email alerts are being set up.'
+      : 'Your email choices could not load.'
+    setTimeout(() => box.offsetParent && load(), 3 * SECOND)
+  } else {
+    comments = (data as { comments: boolean }).comments
+    // What the member was just told about a failed change still holds.
+    if (!note.startsWith('Not saved')) note = ''
+  }
+  paint()
+}
+
+async function save(event: Event): Promise<void> {
+  comments = (event.target as HTMLInputElement).checked
+  busy = true
+  note = ''
+  paint()
+  const me = uid()
+  const { error } = await state.sb!.rpc('tav_email_prefs_set', { p_comments: comments, p_live: false })
+  if (me !== uid()) return
+  busy = false
+  note = error ? 'Not saved. Please try again.' : 'Saved.'
+  paint()
+  if (!error) return
+  loadedFor = null
+  await load()
+}
+
+function show() {
+  void load()
+  return box
+}
+
+export default {
+  adds: { me: [20, show] },
+  signedOut() {
+    loadedFor = null
+    busy = false
+    note = ''
+  },
+} satisfies Feature

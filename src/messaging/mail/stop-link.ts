@@ -1,0 +1,55 @@
+import { html, render } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { state } from '../../core/state'
+import './mail.css'
+
+// The link at the foot of every e-mail, `/?email-off=<code>&what=comments`: one tap, without signing in.
+
+const STOPPED: Record<string, string> = {
+  comments: 'emails about comments on your posts',
+  live: 'live-class emails',
+  all: 'Tavro emails',
+}
+
+async function followStopLink(): Promise<void> {
+  const link = new URLSearchParams(location.search)
+  const code = link.get('email-off')
+  const what = link.get('what') ?? 'all'
+  if (code === null) return
+  // The code must not be copied with a shared address, nor lie in the history.
+  history.replaceState(history.state, '', location.pathname + location.hash)
+  const isWhole = /^[0-9a-f-]{36}$/i.test(code) && Object.hasOwn(STOPPED, what)
+  tell(isWhole && (await stop(code, what)) ? what : null)
+}
+
+async function stop(code: string, what: string): Promise<boolean> {
+  const { data, error } = await state.sb!.rpc('tav_email_unsubscribe', { p_token: code, p_what: what })
+  return !error && data === 'ok'
+}
+
+/** What has been stopped, or null when nothing was. */
+function tell(what: string | null): void {
+  const card = document.createElement('div')
+  card.className = 'ep-card'
+  card.role = 'status'
+  document.body.append(card)
+  const place = html`<b>Me → Email alerts</b>`
+  render(
+    html`<p>
+        <b>${what ? `Done. You won't get ${STOPPED[what]} any more.` : "That link didn't work."}</b>
+      </p>
+      <p>
+        ${
+          what
+            ? html`You can switch them back on any time under ${place}.`
+            : html`Sign in and go to ${place} to change your emails.`
+        }
+      </p>
+      <button class="btn" type="button" @click=${() => card.remove()}>OK</button>`,
+    card,
+  )
+}
+
+void followStopLink()
+
+export default {} satisfies Feature

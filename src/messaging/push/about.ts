@@ -1,0 +1,8 @@
+import type { About } from '../../core/feature'
+
+export default {
+  taps: ['data-push'],
+  adds: ['me', 'notice-settings'],
+  load: () => import('./settings'),
+  watch: () => import('./device'),
+} satisfies About
