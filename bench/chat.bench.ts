@@ -1,6 +1,7 @@
 import type { Query } from '../platform/ground.ts'
 import { openTown, signedIn } from '../tests/backend/town.ts'
 import { fillTown, memberId } from './big-town.ts'
+import { timeOf } from './questions.ts'
 import type { Figure } from './run.ts'
 
 /** What open pages ask of the chat, for a member with 70 conversations in a town of 200,000 messages. */
@@ -17,17 +18,7 @@ export async function measureChat(): Promise<Figure[]> {
       [memberId(1)],
     )
 
-    const measure = async (what: string, call: string): Promise<Figure> => {
-      const times: number[] = []
-      for (let run = 0; run < 40; run++) {
-        const [row] = await town.as<{ 'QUERY PLAN': [{ 'Execution Time': number }] }>(
-          me,
-          `explain (analyze, timing off, format json) select ${call}`,
-        )
-        times.push(row!['QUERY PLAN'][0]['Execution Time'])
-      }
-      return { what, measured: times.sort((a, b) => a - b)[20]!, unit: 'ms', atMost: 3 }
-    }
+    const measure = (what: string, call: string) => timeOf(town, me, what, call)
     return [
       await measure('the list of 70 conversations', 'tav_chat_list()'),
       await measure(

@@ -20,7 +20,9 @@ language sql security definer set search_path = '' as $$
     url := address.decrypted_secret || '/functions/v1/' || p_name,
     body := '{}'::jsonb,
     headers := jsonb_build_object(
-      'content-type', 'application/json', 'authorization', 'Bearer ' || service_key.decrypted_secret)
+      'content-type', 'application/json', 'authorization', 'Bearer ' || service_key.decrypted_secret),
+    -- A sender that has much to do takes a minute, and whoever hangs up might end it.
+    timeout_milliseconds := 90000
   )
   from vault.decrypted_secrets address, vault.decrypted_secrets service_key
   where address.name = 'project_url' and service_key.name = 'service_key'
