@@ -100,6 +100,8 @@ export interface Feature {
   adds?: { [Spot in keyof Spots]?: Addition<Spots[Spot]> }
   /** The number behind an entry of the menus and the header; nothing hides it. */
   counts?: Record<string, () => string | number | undefined>
+  /** What a button of the header says to screen readers, and its tooltip, where a bare number says too little. */
+  words?: Record<string, () => { label: string; title: string }>
   /** Rows that changed, by table. The change is a hint: read what it names again, under the member's own rights. */
   news?: Record<string, (change: Change) => unknown>
   /** Reads its record anew: when the code has come, for another member, and when the line was down. */
@@ -108,6 +110,8 @@ export interface Feature {
   signedOut?: () => void
   /** The member signs out of this device, and the session still holds. */
   signingOut?: () => Promise<unknown>
+  /** The Back button, while the member is in its place: goes back one step inside it. Says whether there was one. */
+  back?: () => boolean
   /** Closes a panel that it has open over the page, for the Back button and a change of place. Says whether one was. */
   close?: () => boolean
   /** Something is under way that a reload would lose. */

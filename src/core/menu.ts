@@ -94,10 +94,21 @@ const toolItem = (tool: Item, className: string) =>
     >${sign(tool)}${toolName(tool)}<span class="push soft">${count(tool.name) ?? ''}</span></button
   >`
 
-const headerButton = (item: Item) =>
-  html`<button class="bar-btn" type="button" data-action=${item.name} data-header=${item.name}
-    >${sign(item)}<span>${item.header![1]}</span><span class="count" ?hidden=${!count(item.name)}>${count(item.name) ?? ''}</span></button
+function headerButton(item: Item) {
+  const { name, header } = item
+  const news = count(name)
+  const [words] = records().flatMap((record) => record.words?.[name]?.() ?? [])
+  return html`<button
+    class="bar-btn ${news ? 'has-unread' : ''}"
+    type="button"
+    data-action=${name}
+    data-header=${name}
+    title=${words?.title ?? nothing}
+    >${sign(item)}<span aria-hidden=${words ? 'true' : nothing}>${header![1]}</span
+    ><span class="count" aria-hidden=${words ? 'true' : nothing} ?hidden=${!news}>${news ?? ''}</span
+    >${words ? html`<span class="sr">${words.label}</span>` : nothing}</button
   >`
+}
 
 // ---- Opening, closing, and what a visitor is told
 

@@ -9,6 +9,7 @@ import { loadAll } from '../forum'
 import { closePanels, go, render } from '../frame'
 import { loadMe } from '../me'
 import { menuIsOpen, openMenu } from '../menu'
+import { placeNow } from '../places'
 import { follow } from '../start'
 import { state } from '../state'
 import { wake } from '../wake'
@@ -162,6 +163,7 @@ window.tavroBack = () => {
     return true
   }
   if (records().some(({ close }) => close?.())) return true
+  if (placeNow().feature.records.some(({ back }) => back?.())) return true
   if (state.view === 'list' && state.cat === 'home') return false
   go('home')
   return true

@@ -1,0 +1,44 @@
+import { config } from './config'
+import { state } from './state'
+
+export interface Way {
+  /** Told again and again how much has travelled, from 0 to 1. */
+  onProgress?: (share: number) => void
+  /** Stops the upload; nothing stays behind. */
+  signal?: AbortSignal
+}
+
+/**
+ * Puts one file into a bucket. The backend's own client does it without a word on how far it is, and cannot stop; on a
+ * slow line members want both. Nothing is ever overwritten: a file that is there already has arrived before, and only
+ * the answer was lost.
+ */
+export async function uploadFile(
+  bucket: string,
+  path: string,
+  file: Blob,
+  { onProgress, signal }: Way = {},
+): Promise<void> {
+  const { data } = await state.sb!.auth.getSession()
+  signal?.throwIfAborted()
+  const form = new FormData()
+  form.append('cacheControl', '3600')
+  form.append('', file)
+
+  await new Promise<void>((done, fail) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', `${state.cfg!.supabaseUrl}/storage/v1/object/${bucket}/${path}`)
+    request.setRequestHeader('apikey', config().supabaseAnonKey!)
+    request.setRequestHeader('authorization', `Bearer ${data.session?.access_token}`)
+    request.setRequestHeader('x-upsert', 'false')
+    request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded / total)
+    request.onload = () =>
+      request.status < 300 || request.responseText.includes('already exists')
+        ? done()
+        : fail(new Error(`The file was refused: ${request.responseText}`))
+    request.onerror = () => fail(new Error('The line broke while the file travelled.'))
+    request.onabort = () => fail(signal!.reason)
+    signal?.addEventListener('abort', () => request.abort())
+    request.send(form)
+  })
+}
