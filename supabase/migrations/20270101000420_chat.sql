@@ -166,6 +166,12 @@ end $$;
 
 -- What members hear of it -----------------------------------------------------------------------------------
 
+-- Topics: `chat` for the list of conversations, `talk` for the one that is open, `groups` for groups and invitations.
+create function app.tell_topics(p_members uuid[], variadic p_topics text[]) returns void
+language sql security definer set search_path = app, pg_temp as $$
+  select app.tell(p_members, topic) from unnest(p_topics) topic
+$$;
+
 create function app.others_in_chat(p_chat uuid) returns uuid[]
 language sql stable security definer set search_path = app, pg_temp as $$
   select coalesce(array_agg(member_id), '{}') from chat_places
@@ -317,7 +323,7 @@ begin
   if types or place.typing_at is not null
     or (select count(*) <= 2 from chat_places where chat_id = t and seen_at >= latest)
   then
-    perform app.tell(app.others_in_chat(t), 'typing');
+    perform app.tell(app.others_in_chat(t), 'talk');
   end if;
 end $$;
 grant execute on function public.tav_chat_seen to authenticated;
@@ -401,7 +407,7 @@ begin
   else
     raise exception 'Choose what to do with this chat.';
   end if;
-  perform app.tell(array[me, theirs.member_id], 'chat');
+  perform app.tell_topics(array[me, theirs.member_id], 'chat', 'talk');
   return chat;
 end $$;
 grant execute on function public.tav_chat_direct_action to authenticated;
@@ -576,7 +582,7 @@ begin
   perform app.notify_chat(app.others_in_chat(t), 'message',
     case s when 'group' then 'New message in ' || (select name from member_groups where id = t)
       else 'New message from ' || app.display_name(me) end, s, t);
-  perform app.tell(app.others_in_chat(t) || me, 'chat');
+  perform app.tell_topics(app.others_in_chat(t) || me, 'chat', 'talk');
   return p_id;
 end $$;
 grant execute on function public.tav_chat_send to authenticated;
@@ -649,7 +655,7 @@ begin
     edited_at = message.edited_at, removed_at = message.removed_at, changed_at = now_here
   where id = m;
   update chats set changed_at = now_here where id = message.chat_id;
-  perform app.tell(app.others_in_chat(message.chat_id) || me, 'chat');
+  perform app.tell_topics(app.others_in_chat(message.chat_id) || me, 'chat', 'talk');
 end $$;
 grant execute on function public.tav_chat_message_action to authenticated;
 
@@ -833,15 +839,8 @@ begin
     insert into chat_places (chat_id, member_id, status) select p_group, member, 'invited' from unnest(wanted) member;
     perform app.notify_chat(wanted, 'invitation',
       'Invitation to the group ' || (select name from member_groups where id = p_group), 'group', p_group);
-    perform app.tell_group(wanted);
+    perform app.tell_topics(wanted, 'chat', 'groups');
   end if;
-end $$;
-
-create function app.tell_group(p_members uuid[]) returns void
-language plpgsql security definer set search_path = app, pg_temp as $$
-begin
-  perform app.tell(p_members, 'chat');
-  perform app.tell(p_members, 'groups');
 end $$;
 
 create function public.member_group_action(
@@ -862,7 +861,7 @@ begin
       perform app.save_group(p_id, p_data);
       insert into chat_places (chat_id, member_id, status) values (p_id, me, 'joined');
       perform app.invite_members(p_id, p_data -> 'members');
-      perform app.tell_group(array[me]);
+      perform app.tell_topics(array[me], 'chat', 'groups');
     end if;
     return jsonb_build_object('id', p_id);
   end if;
@@ -891,7 +890,7 @@ begin
     end if;
     update tav_chat_notifications set read_at = now()
     where recipient_id = me and thread_id = p_group and read_at is null;
-    perform app.tell_group(everybody);
+    perform app.tell_topics(everybody, 'chat', 'talk', 'groups');
     return null;
   end if;
 
@@ -905,7 +904,7 @@ begin
       raise exception 'Whoever made a group stays in it. You can close the group instead.';
     end if;
     delete from chat_places where chat_id = p_group and member_id = me;
-    perform app.tell_group(everybody);
+    perform app.tell_topics(everybody, 'chat', 'talk', 'groups');
     return null;
   elsif p_action = 'send' then
     perform public.tav_chat_send('group', p_group, app.check_message('group', p_data ->> 'body', 1000), p_id => p_id);
@@ -940,7 +939,7 @@ begin
   else
     raise exception 'Unknown action in the group.';
   end if;
-  perform app.tell_group(everybody);
+  perform app.tell_topics(everybody, 'chat', 'talk', 'groups');
   return null;
 end $$;
 grant execute on function public.member_group_action to authenticated;

@@ -191,12 +191,7 @@ describe('who may do what', () => {
     ['read the messages past the functions', () => 'select from app.messages', ''],
   ]
   test.each(rights)('%s', async (_, statement, who) => {
-    const may: string[] = []
-    for (const [name, caller] of Object.entries(people)) {
-      const answer = await town.try(caller, statement())
-      if (typeof answer !== 'string' && answer.length > 0) may.push(name)
-    }
-    expect(may.join(', ')).toBe(who)
+    expect(await town.whoMay(people, statement())).toBe(who)
   })
 })
 
