@@ -1,0 +1,37 @@
+import { takeBack } from './data'
+import { chat, type Talk } from './record'
+import { keyOf } from './rules'
+
+// What stands in the message box and waits to be sent. An edit has a text of its own: the draft waits until it is over.
+
+export const textOf = (talk: Talk) => talk.edit?.text ?? chat.drafts.get(keyOf(talk.thread)) ?? ''
+
+export function write(talk: Talk, text: string): void {
+  if (talk.edit) talk.edit.text = text
+  else chat.drafts.set(keyOf(talk.thread), text)
+}
+
+/** Takes the chosen file away, also from where it may lie already. One that a message uses stays there. */
+export function dropFile(talk: Talk): void {
+  if (talk.file?.slot) takeBack(talk.file.slot.path)
+  talk.file = null
+}
+
+/** The message has arrived: the box is free for the next one. */
+export function sent(talk: Talk): void {
+  if (talk.edit) talk.edit = null
+  else {
+    chat.drafts.delete(keyOf(talk.thread))
+    Object.assign(talk, { file: null, reply: null })
+  }
+}
+
+/** A message whose answer was lost on the way, and which stands among the others, is not sent again. */
+export function settleUnsure(talk: Talk): void {
+  const key = keyOf(talk.thread)
+  const letter = chat.unsure.get(key)
+  if (!letter || !talk.snapshot?.messages.some(({ id }) => id === letter.id)) return
+  chat.unsure.delete(key)
+  Object.assign(talk, { file: null, reply: null, status: '' })
+  if (chat.drafts.get(key)?.trim() === letter.text) chat.drafts.delete(key)
+}

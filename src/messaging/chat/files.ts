@@ -1,0 +1,74 @@
+import { SECOND } from '../../lib/time'
+import { explain } from '../call'
+import { addressOf } from './data'
+import { chat, type Opened, type Talk } from './record'
+import type { Attachment } from './rules'
+import { redrawTalk } from './talk'
+
+// Attachments lie in a private bucket. Each look at one gets an address that is good for a minute.
+
+const attachmentOf = (talk: Talk, message: string) =>
+  talk.snapshot?.messages.find(({ id }) => id === message)?.attachment
+
+const isMedia = (mime: string) => /^(image|audio|video)\//.test(mime)
+
+export async function openFile(message: string): Promise<void> {
+  const talk = chat.talk!
+  const attachment = attachmentOf(talk, message)
+  if (!attachment) return
+  const opened = await open(attachment)
+  if (chat.talk !== talk) return URL.revokeObjectURL(opened.url)
+  talk.opened.set(message, opened)
+  redrawTalk()
+}
+
+async function open({ path, mime, name }: Attachment): Promise<Opened> {
+  const address = await addressOf(path, isMedia(mime) ? undefined : name)
+  // A picture stays on screen for longer than its address works, and opens large with a tap.
+  const url = mime.startsWith('image/') ? URL.createObjectURL(await (await fetch(address)).blob()) : address
+  return { type: mime, url, at: Date.now() }
+}
+
+/** The address ran out before the member pressed play or wound on: the player goes on from there with a new one. */
+export async function playOn(talk: Talk, message: string, player: HTMLMediaElement): Promise<void> {
+  const attachment = attachmentOf(talk, message)
+  const opened = talk.opened.get(message)
+  if (!attachment || !opened) return
+  if (Date.now() - opened.at < 5 * SECOND) {
+    talk.status = 'This device cannot play the file.'
+    talk.opened.delete(message)
+    return redrawTalk()
+  }
+  const { currentTime, paused } = player
+  try {
+    talk.opened.set(message, await open(attachment))
+  } catch (error) {
+    talk.status = explain(error)
+    return redrawTalk()
+  }
+  player.addEventListener(
+    'loadedmetadata',
+    () => {
+      player.currentTime = currentTime
+      if (!paused) void player.play()
+    },
+    { once: true },
+  )
+  redrawTalk()
+}
+
+/** A link that was shown for too long gets a new address first. It always saves and never opens as a page. */
+export async function save(talk: Talk, message: string, event: Event): Promise<void> {
+  const attachment = attachmentOf(talk, message)
+  if (!attachment || Date.now() - talk.opened.get(message)!.at < 50 * SECOND) return
+  const link = event.currentTarget as HTMLElement
+  event.preventDefault()
+  try {
+    talk.opened.set(message, await open(attachment))
+    redrawTalk()
+    link.click()
+  } catch (error) {
+    talk.status = explain(error)
+    redrawTalk()
+  }
+}

@@ -1,0 +1,145 @@
+import { renderPlace, renderViews } from '../../core/frame'
+import { isMine } from '../../core/people'
+import { state } from '../../core/state'
+import { SECOND } from '../../lib/time'
+import { merged as mergedRuns } from '../../ui/merged'
+import { explain, Refusal } from '../call'
+import { isAtEnd, toEnd } from '../scroll'
+import { answerRequest, markSeen, readMessages } from './data'
+import { dropFile, settleUnsure } from './draft'
+import { chat, letGo, newTalk, type Talk } from './record'
+import { keyOf, merged, type Snapshot, type Thread } from './rules'
+import { loadThreads } from './threads'
+
+// The open conversation. What begins here holds on to its own record: an answer that comes when another one is open, or
+// another member is here, finds that its record is no longer `chat.talk`.
+
+export async function openTalk(thread: Thread): Promise<void> {
+  leaveTalk()
+  const talk: Talk = newTalk(
+    thread,
+    mergedRuns(() => read(talk)),
+  )
+  Object.assign(chat, { talk, contacts: null })
+  showAddress()
+  renderPlace()
+  await talk.read()
+}
+
+/** Back to the list. What stands in the message box stays there for the next time. */
+export function closeTalk(): void {
+  leaveTalk()
+  chat.contacts = null
+  showAddress()
+  renderPlace()
+}
+
+/** Lets go of all that was begun in it. */
+export function leaveTalk(): void {
+  const { talk } = chat
+  chat.talk = null
+  if (!talk) return
+  if (!talk.sending) dropFile(talk)
+  letGo(talk)
+}
+
+export const addressOf = ({ scope, id }: Pick<Thread, 'scope' | 'id'>) => `${scope}-${id}`
+
+/** The address names the open conversation, so that a reload comes back to it. */
+export function showAddress(): void {
+  if (state.view !== 'chat') return
+  state.open = chat.talk && addressOf(chat.talk.thread)
+  renderViews()
+}
+
+/** The list has changed: the open conversation may have another standing, or be gone. */
+export function followThread(): void {
+  const { talk } = chat
+  if (!talk) return
+  const thread = chat.threads.find((one) => keyOf(one) === keyOf(talk.thread))
+  if (!thread) return closeTalk()
+  talk.thread = thread
+}
+
+// ---- Messages
+
+/** Reads what has come since the last time. Whoever asks while it runs gets one more pass. */
+export const readTalk = async () => chat.talk?.read()
+
+async function read(talk: Talk): Promise<undefined> {
+  // Nobody reads a group before they have joined it.
+  if (talk.thread.scope === 'group' && talk.thread.status === 'invited') return
+  try {
+    const news = await readMessages(talk.thread, talk.snapshot?.mark)
+    if (chat.talk !== talk) return
+    take(talk, news)
+    await tellSeen(talk)
+  } catch (error) {
+    if (chat.talk === talk) lose(talk, error)
+  }
+}
+
+function take(talk: Talk, news: Snapshot): void {
+  const isFirst = !talk.snapshot
+  talk.snapshot = { ...news, messages: merged(talk.snapshot?.messages ?? [], news.messages) }
+  talk.failure = ''
+  settleUnsure(talk)
+  if (!news.can_send) talk.note?.stop(false)
+  redrawTalk(isFirst)
+  // Who stops typing says nothing more.
+  if (news.receipts.some(({ typing }) => typing))
+    setTimeout(() => chat.talk === talk && readTalk(), 7 * SECOND)
+}
+
+/** A broken line takes nothing away. A refusal does: the member may have been taken out of the group. */
+function lose(talk: Talk, error: unknown): void {
+  talk.failure = explain(error)
+  if (error instanceof Refusal) {
+    talk.snapshot = null
+    talk.note?.stop(false)
+  }
+  renderPlace()
+}
+
+const latestOfOthers = ({ snapshot }: Talk) =>
+  snapshot?.messages.findLast(({ author_id }) => !isMine(author_id))?.id
+
+const seen = new WeakMap<Talk, string | undefined>()
+
+async function tellSeen(talk: Talk): Promise<void> {
+  const latest = latestOfOthers(talk)
+  if (document.hidden || state.view !== 'chat' || (seen.has(talk) && seen.get(talk) === latest)) return
+  seen.set(talk, latest)
+  talk.thread.unread = 0
+  await markSeen(talk.thread, isTyping())
+}
+
+/** Draws the conversation, and stays with the newest message if the member was there. */
+export function redrawTalk(end = false): void {
+  const list = () => document.querySelector<HTMLElement>('#tavChatApp .tc-msgs')
+  const follow = end || isAtEnd(list())
+  renderPlace()
+  if (follow) toEnd(list())
+}
+
+// ---- Typing
+
+let typedAt = 0
+const isTyping = () => Date.now() - typedAt < 3 * SECOND
+
+/** Tells the others, at most every three seconds. */
+export function typed({ thread }: Talk): void {
+  if (isTyping()) return
+  typedAt = Date.now()
+  markSeen(thread, true).catch(() => {})
+}
+
+// ---- Requests
+
+export async function answer(action: 'accept' | 'decline' | 'block' | 'unblock'): Promise<void> {
+  const talk = chat.talk!
+  await answerRequest(talk.thread.id, action)
+  talk.box = null
+  await loadThreads()
+  await readTalk()
+}
