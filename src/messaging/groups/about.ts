@@ -1,0 +1,9 @@
+import type { About } from '../../core/feature'
+
+export default {
+  memberTaps: ['data-member-groups-all', 'data-member-groups-room', 'data-tav-open-groups'],
+  links: ['#groups'],
+  offers: { TavroMemberGroups: ['manage'] },
+  load: () => import('./groups'),
+  watch: () => import('./alerts'),
+} satisfies About

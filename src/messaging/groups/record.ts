@@ -1,0 +1,57 @@
+import type { Dialog } from '../../ui/dialog'
+import type { Candidate, Card, Group } from './data'
+
+export type Screen = 'list' | 'new' | 'chat' | 'manage' | 'invite' | 'members'
+
+/** What a member is asked before it happens, and whom or what it concerns. */
+export interface Question {
+  type: 'leave' | 'close' | 'remove' | 'message'
+  target: string
+}
+
+/** Members to invite, and the search that finds them. */
+export interface Picker {
+  search: string
+  /** Null until the answer has come. */
+  found: Candidate[] | null
+  /** By id, in the order in which they were chosen. */
+  chosen: Map<string, string>
+}
+
+/** The open dialog, with what was begun in it. */
+export interface Sheet {
+  dialog: Dialog
+  draw: () => void
+  /** The community room whose groups are listed; null for all. */
+  room: string | null
+  screen: Screen
+  cards: Card[] | null
+  group: string | null
+  snapshot: Group | null
+  status: string
+  /** A change is on its way: another one waits for its end. */
+  busy: boolean
+  question: Question | null
+  picker: Picker
+  text: string
+  /** The next group or message that is made here, so that a lost answer never makes two. */
+  nextId: string
+}
+
+export const dialog: { sheet: Sheet | null } = { sheet: null }
+
+export const newPicker = (): Picker => ({ search: '', found: null, chosen: new Map() })
+
+export const newSheet = (room: string | null): Omit<Sheet, 'dialog' | 'draw'> => ({
+  room,
+  screen: 'list',
+  cards: null,
+  group: null,
+  snapshot: null,
+  status: '',
+  busy: false,
+  question: null,
+  picker: newPicker(),
+  text: '',
+  nextId: crypto.randomUUID(),
+})

@@ -1,0 +1,257 @@
+import { uid } from '../../core/people'
+import { latestAnswer } from '../../ui/latest'
+import { explain } from '../call'
+import { isAtEnd, toEnd } from '../scroll'
+import { changeGroup, createGroup, findCandidates, readCards, readGroup, sendToGroup } from './data'
+import { dialog, newPicker, type Question, type Screen, type Sheet } from './record'
+
+// What happens in the dialog, step by step.
+
+export function redraw(sheet: Sheet, end = false): void {
+  if (dialog.sheet !== sheet) return
+  const list = () => sheet.dialog.element.querySelector<HTMLElement>('.tc-msgs')
+  const follow = end || isAtEnd(list())
+  sheet.draw()
+  if (follow) toEnd(list())
+}
+
+export function show(sheet: Sheet, screen: Screen, status = ''): void {
+  Object.assign(sheet, { screen, status, question: null, picker: newPicker() })
+  redraw(sheet, true)
+  if (screen === 'new' || screen === 'invite') void search(sheet)
+}
+
+// ---- Reading: an answer counts only while its screen shows
+
+const newest = latestAnswer(() => `${uid()} ${dialog.sheet?.screen} ${dialog.sheet?.group}`)
+
+export async function refresh(): Promise<void> {
+  const { sheet } = dialog
+  if (!sheet || sheet.busy) return
+  if (sheet.screen === 'list') await loadList(sheet)
+  if (sheet.screen === 'chat') await loadGroup(sheet)
+}
+
+async function loadList(sheet: Sheet): Promise<void> {
+  try {
+    await newest(readCards(sheet.room), (cards) => {
+      sheet.cards = cards
+    })
+  } catch (error) {
+    sheet.status = explain(error)
+  }
+  redraw(sheet)
+}
+
+export async function openGroup(sheet: Sheet, id: string, status = ''): Promise<void> {
+  Object.assign(sheet, { group: id, snapshot: null, text: '' })
+  show(sheet, 'chat')
+  await loadGroup(sheet)
+  sheet.status ||= status
+  redraw(sheet, true)
+}
+
+async function loadGroup(sheet: Sheet): Promise<void> {
+  try {
+    await newest(readGroup(sheet.group!), (snapshot) => {
+      sheet.snapshot = snapshot
+    })
+  } catch (error) {
+    Object.assign(sheet, { snapshot: null, status: explain(error) })
+  }
+  redraw(sheet)
+}
+
+function toList(sheet: Sheet): void {
+  Object.assign(sheet, { group: null, snapshot: null })
+  show(sheet, 'list')
+  void loadList(sheet)
+}
+
+/** Back to the conversation, with what has changed there. */
+async function toGroup(sheet: Sheet, status = ''): Promise<void> {
+  show(sheet, 'chat')
+  await loadGroup(sheet)
+  sheet.status ||= status
+  redraw(sheet)
+}
+
+// ---- Changing
+
+/** One change at a time: a second tap during the first does nothing. */
+async function run(sheet: Sheet, work: () => Promise<unknown>): Promise<void> {
+  if (sheet.busy) return
+  Object.assign(sheet, { busy: true, status: '' })
+  redraw(sheet)
+  try {
+    await work()
+  } catch (error) {
+    sheet.status = explain(error)
+  }
+  sheet.busy = false
+  redraw(sheet)
+}
+
+const detailsIn = (form: HTMLFormElement) => {
+  const given = new FormData(form)
+  const text = (name: string) => String(given.get(name) ?? '')
+  return { name: text('name'), description: text('description'), colour: text('colour') }
+}
+
+const FORMS: Record<string, (sheet: Sheet, form: HTMLFormElement) => Promise<unknown>> = {
+  async new(sheet, form) {
+    const id = sheet.nextId
+    await createGroup(id, detailsIn(form), [...sheet.picker.chosen.keys()])
+    sheet.nextId = crypto.randomUUID()
+    await openGroup(sheet, id, 'Group created. Selected members have been invited.')
+  },
+  async manage(sheet, form) {
+    await changeGroup('edit', sheet.group!, detailsIn(form))
+    await toGroup(sheet, 'Group details updated.')
+  },
+  async invite(sheet) {
+    const members = [...sheet.picker.chosen.keys()]
+    if (!members.length) {
+      sheet.status = 'Select at least one member.'
+      return
+    }
+    await changeGroup('invite', sheet.group!, { members })
+    await toGroup(sheet, 'Invitations sent in Tavro.')
+  },
+  async chat(sheet) {
+    const text = sheet.text.trim()
+    if (!text) return
+    await sendToGroup(sheet.group!, sheet.nextId, text)
+    Object.assign(sheet, { text: '', nextId: crypto.randomUUID() })
+    await loadGroup(sheet)
+    redraw(sheet, true)
+    sheet.dialog.element.querySelector('textarea')?.focus()
+  },
+}
+
+export function submit(event: Event): void {
+  event.preventDefault()
+  const { sheet } = dialog
+  if (sheet) void run(sheet, async () => FORMS[sheet.screen]?.(sheet, event.target as HTMLFormElement))
+}
+
+const CONFIRMED: Record<Question['type'], (sheet: Sheet, target: string) => Promise<unknown>> = {
+  async leave(sheet) {
+    await changeGroup('leave', sheet.group!)
+    toList(sheet)
+  },
+  async close(sheet) {
+    await changeGroup(sheet.snapshot!.group.closed ? 'reopen' : 'close', sheet.group!)
+    await toGroup(sheet)
+  },
+  async remove(sheet, user) {
+    await changeGroup('remove', sheet.group!, { user })
+    sheet.snapshot = await readGroup(sheet.group!)
+    show(sheet, 'manage', 'Member removed.')
+  },
+  async message(sheet, message) {
+    await changeGroup('remove-message', sheet.group!, { message })
+    await toGroup(sheet)
+  },
+}
+
+// ---- Finding members
+
+let pause: ReturnType<typeof setTimeout> | undefined
+
+export function searchSoon(event: Event): void {
+  const { sheet } = dialog
+  if (!sheet) return
+  sheet.picker.search = (event.target as HTMLInputElement).value
+  clearTimeout(pause)
+  pause = setTimeout(search, 250, sheet)
+}
+
+async function search(sheet: Sheet): Promise<void> {
+  const { picker } = sheet
+  try {
+    await newest(findCandidates(picker.search), (found) => {
+      picker.found = found
+    })
+  } catch (error) {
+    sheet.status = explain(error)
+  }
+  redraw(sheet)
+}
+
+const MOST_CHOSEN = 49
+
+export function choose(id: string, name: string, box: HTMLInputElement): void {
+  const { sheet } = dialog
+  if (!sheet) return
+  const { chosen } = sheet.picker
+  sheet.status = ''
+  if (!box.checked) chosen.delete(id)
+  else if (chosen.size < MOST_CHOSEN) chosen.set(id, name)
+  else {
+    box.checked = false
+    sheet.status = 'Choose up to 49 other members.'
+  }
+  redraw(sheet)
+}
+
+// ---- Taps
+
+const ask =
+  (type: Question['type']) =>
+  (sheet: Sheet, target = '') => {
+    sheet.question = { type, target }
+    redraw(sheet)
+    sheet.dialog.element.querySelector('[role="alertdialog"]')?.scrollIntoView({ block: 'nearest' })
+  }
+
+const ACTIONS: Record<string, (sheet: Sheet, id: string) => unknown> = {
+  back(sheet) {
+    if (sheet.screen === 'list') sheet.dialog.close()
+    else if (sheet.screen === 'chat' || sheet.screen === 'new') toList(sheet)
+    else void toGroup(sheet)
+  },
+  new: (sheet) => {
+    sheet.room = null
+    show(sheet, 'new')
+  },
+  open(sheet, id) {
+    sheet.dialog.close()
+    void window.TavroChat?.open('group', id)
+  },
+  accept: (sheet, id) =>
+    run(sheet, async () => {
+      await changeGroup('accept', id)
+      await openGroup(sheet, id)
+    }),
+  decline: (sheet, id) =>
+    run(sheet, async () => {
+      await changeGroup('decline', id)
+      await loadList(sheet)
+    }),
+  members: (sheet) => show(sheet, 'members'),
+  manage: (sheet) => show(sheet, 'manage'),
+  invite: (sheet) => show(sheet, 'invite'),
+  report: (sheet, message) =>
+    run(sheet, async () => {
+      await changeGroup('report', sheet.group!, { message })
+      await toGroup(sheet, 'Report recorded for moderation within this group.')
+    }),
+  'ask-leave': ask('leave'),
+  'ask-close': ask('close'),
+  'ask-remove': ask('remove'),
+  'ask-remove-message': ask('message'),
+  'cancel-confirm': (sheet) => {
+    sheet.question = null
+    redraw(sheet)
+  },
+  confirm(sheet) {
+    const { type, target } = sheet.question!
+    void run(sheet, () => CONFIRMED[type](sheet, target))
+  },
+}
+
+export function tap(action: string, control: HTMLElement): void {
+  const { id = '', user, message } = control.dataset
+  if (dialog.sheet) ACTIONS[action]?.(dialog.sheet, user ?? message ?? id)
+}

@@ -1,0 +1,57 @@
+import { expectAccessible } from '../support/accessible.ts'
+import { expect, test } from '../support/town.ts'
+
+test('a group of three: made, joined, read by its members alone, closed and opened again', async ({
+  town,
+  memberPage,
+}) => {
+  const people = await Promise.all(
+    ['Yetunde', 'Kolade', 'Modupe'].map((firstName) => town.member({ firstName })),
+  )
+  const [yetundes, kolades, modupes] = await Promise.all(people.map(memberPage))
+  await Promise.all([yetundes!.goto('/'), kolades!.goto('/'), modupes!.goto('/')])
+
+  const page = yetundes!
+  await page.getByRole('button', { name: 'Chats', exact: true }).click()
+  await page.getByRole('button', { name: 'Groups', exact: true }).first().click()
+  await page.getByRole('button', { name: '＋ Create a group' }).click()
+  await page.getByLabel('Group name').fill('Sunday choir')
+  for (const name of ['Kolade', 'Modupe']) {
+    await page.getByLabel('Find members by display name').fill(name)
+    await page.getByRole('checkbox', { name }).check()
+  }
+  await expect(page.getByText('2 selected · Kolade O., Modupe O.')).toBeVisible()
+  await expectAccessible(page, 'dialog')
+  await page.getByRole('button', { name: 'Create group' }).click()
+  await expect(page.getByText('Group created. Selected members have been invited.')).toBeVisible()
+  await page.getByLabel('Group message').fill('Rehearsal at four')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.locator('dialog .tc-bubble')).toContainText('Rehearsal at four')
+
+  await expectAccessible(page, 'dialog')
+
+  const card = kolades!.locator('.tav-card', { hasText: 'Private group invitation' })
+  await card.getByRole('button', { name: 'View invitation' }).click()
+  await kolades!.getByRole('button', { name: 'Accept invitation' }).click()
+  await expect(kolades!.locator('dialog .tc-bubble')).toContainText('Rehearsal at four')
+
+  // Modupe has not accepted.
+  await modupes!.getByRole('button', { name: 'Chats', exact: true }).click()
+  await modupes!.locator('[data-tc-open]', { hasText: 'Sunday choir' }).click()
+  await expect(modupes!.getByText('Group messages become available after you accept.')).toBeVisible()
+  await expect(modupes!.getByText('Rehearsal at four')).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'Manage' }).click()
+  await page.getByRole('button', { name: 'Close group', exact: true }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(kolades!.getByText('Private group · 2 members · Closed')).toBeVisible()
+  await expect(kolades!.getByLabel('Group message')).toBeHidden()
+
+  await kolades!.getByRole('button', { name: 'Close groups' }).click()
+  await kolades!.locator('[data-tc-open]', { hasText: 'Sunday choir' }).click()
+  await expect(kolades!.getByText('Sending is not available in this conversation.')).toBeVisible()
+  await page.getByRole('button', { name: 'Manage' }).click()
+  await page.getByRole('button', { name: 'Reopen group' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(kolades!.getByRole('textbox', { name: 'Message', exact: true })).toBeEnabled()
+})
