@@ -42,10 +42,13 @@ let uploaded = new WeakMap<Blob, string>()
  * Removes files that nothing shows any more: the database keeps every other. One that stays behind harms nobody, so a
  * failure is not told.
  */
-export function dropPhotos(paths: readonly string[]): void {
+export async function dropPhotos(paths: readonly string[]): Promise<void> {
   if (!paths.length) return
   uploaded = new WeakMap()
-  void state.sb!.storage.from(BUCKET).remove([...paths])
+  await state
+    .sb!.storage.from(BUCKET)
+    .remove([...paths])
+    .catch(() => {})
 }
 
 async function put(file: Blob): Promise<string> {

@@ -182,7 +182,7 @@ export const state = {
   modLog: [] as LogEntry[],
   reportedEntries: new Map<string, ReportedEntry>(),
   /** The warning or suspension being written. */
-  modAction: null as { kind: 'warn' | 'ban'; userId: MemberId } | null,
+  modAction: null as { id: string; kind: 'warn' | 'ban'; userId: MemberId } | null,
 
   // What is shown.
   /** The name of the place, or `list` for the categories of the post list: `cat` says which. */

@@ -6,8 +6,9 @@ import { CAT } from '../core/vocabulary'
 import { statusTag, who } from '../core/who'
 import { isVideo } from '../lib/media'
 import { figure } from '../lib/text'
-import { ms, when } from '../lib/time'
+import { ms } from '../lib/time'
 import { icon } from '../ui/icon'
+import { timeAgo } from '../ui/time-ago'
 import { shownByAll } from './fresh'
 import { feedVideo } from './media/clips'
 import { swipeGallery } from './media/gallery'
@@ -53,7 +54,7 @@ function drawCard(post: Thread, scope: string, repost?: Repost) {
   >
     ${
       repost
-        ? html`<p class="reposted">↻ Reposted by ${nameOf(repost.user_id)} · ${when(ms(repost.created_at))}</p>`
+        ? html`<p class="reposted">↻ Reposted by ${nameOf(repost.user_id)} · ${timeAgo(ms(repost.created_at))}</p>`
         : nothing
     }
     <div class="who" data-open=${post.id}>${who(post.authorId, written(post, inList))}</div>
@@ -67,7 +68,7 @@ function drawCard(post: Thread, scope: string, repost?: Repost) {
 }
 
 const written = (post: Thread, inList: boolean) => html`
-  ${when(post.createdAt)}${post.editedAt ? ' · Edited' : ''}${post.pinned ? ' · Pinned' : ''}${
+  ${timeAgo(post.createdAt)}${post.editedAt ? ' · Edited' : ''}${post.pinned ? ' · Pinned' : ''}${
     inList
       ? html`${archivedDailyUpdate(post) ? html` <span class="chip old">Archived</span>` : nothing}
           <span class="chip ${post.category}">${CAT[post.category]?.name ?? 'Daily Update'}</span>`

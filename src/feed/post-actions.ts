@@ -1,5 +1,6 @@
 import { backToList } from '../core/actions'
 import { rowsChanged } from '../core/backend'
+import { dropPhotos } from '../core/files'
 import { readAgain } from '../core/forum'
 import { render, renderPlace } from '../core/frame'
 import { openRegister, openSignIn } from '../core/panels'
@@ -7,7 +8,6 @@ import { repliesTo } from '../core/people'
 import { canModerate, isRegistered } from '../core/rights'
 import { state } from '../core/state'
 import { addTaps } from '../core/taps'
-import { BUCKET } from '../core/vocabulary'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
 import { toggleLike } from './like'
@@ -103,7 +103,7 @@ async function deleteRow(
   const deleted = rowsChanged(
     await resting(button, () => state.sb!.from(table).delete().eq('id', id).select('id')),
   )
-  if (deleted && files.length) void state.sb!.storage.from(BUCKET).remove(files)
+  if (deleted) dropPhotos(files)
   return deleted
 }
 

@@ -3,7 +3,7 @@ import { publicUrl } from '../core/config'
 import { state, type Thread } from '../core/state'
 import { type Dialog, openDialog } from '../ui/dialog'
 import { byId } from '../ui/draw'
-import { shareSheet } from '../ui/share'
+import { copyText, shareSheet } from '../ui/share'
 import { toast } from '../ui/toast'
 import { hasTitle, isVisible } from './rules'
 
@@ -80,14 +80,10 @@ const content = () => {
 }
 
 async function copy(): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(feedPostUrl(post.id))
-    say('Link copied. You can paste it into a message.')
-  } catch {
-    byHand = true
-    say('Select and copy this link.')
-    byId<HTMLInputElement>('postLink')?.select()
-  }
+  if (await copyText(feedPostUrl(post.id))) return say('Link copied. You can paste it into a message.')
+  byHand = true
+  say('Select and copy this link.')
+  byId<HTMLInputElement>('postLink')?.select()
 }
 
 async function share(): Promise<void> {

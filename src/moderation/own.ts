@@ -1,9 +1,9 @@
 import { rowsChanged } from '../core/backend'
+import { dropPhotos } from '../core/files'
 import { closePanels, render } from '../core/frame'
 import { uid } from '../core/people'
 import { signOut } from '../core/session'
 import { state } from '../core/state'
-import { BUCKET } from '../core/vocabulary'
 import { toast } from '../ui/toast'
 
 /** "I understand": the next warning shows, if there is one. */
@@ -29,11 +29,7 @@ export async function deleteMyDetails(button: HTMLElement): Promise<void> {
   }
   const { error } = await sb.from('members').delete().eq('user_id', me).select('user_id')
   // A file that stays behind is named by nothing.
-  if (photo)
-    await sb.storage
-      .from(BUCKET)
-      .remove([photo])
-      .catch(() => {})
+  if (photo) await dropPhotos([photo])
   closePanels()
   await signOut()
   toast(

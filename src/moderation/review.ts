@@ -6,8 +6,9 @@ import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
 import { REASONS } from '../core/vocabulary'
 import { closeGaps } from '../lib/text'
-import { fmtHere, ms, when } from '../lib/time'
+import { fmtHere, ms } from '../lib/time'
 import { draw } from '../ui/draw'
+import { timeAgo } from '../ui/time-ago'
 import { addWord } from './decide'
 import { queueFailed } from './queue'
 import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
@@ -105,7 +106,7 @@ export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: str
   <article class="rev-item">
     <p class="who-line">
       <b>${item.authorId ? nameOf(item.authorId) : 'Unknown'}</b>${item.authorId ? vbadge(item.authorId) : nothing}
-      <small>· ${TYPES[item.type]}${item.at ? ` · ${when(item.at)}` : ''}</small>
+      <small>· ${TYPES[item.type]}${item.at ? html` · ${timeAgo(item.at)}` : nothing}</small>
       ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
     </p>
     ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}${extra}${buttons(item, key)}
@@ -212,6 +213,6 @@ const logLine = ({ actor_id: actor, action, target_user: target, details, create
     <div>
       <p>${actor ? nameOf(actor) : 'Automatic'} ${action} ${target ? html`<b>${nameOf(target)}</b>` : nothing}</p>
       ${details ? html`<p class="rev-details">${details}</p>` : nothing}
-      <small>${fmtHere(ms(created_at), { year: 'numeric' })} · ${when(ms(created_at))}</small>
+      <small>${fmtHere(ms(created_at), { year: 'numeric' })} · ${timeAgo(ms(created_at))}</small>
     </div>
   </li>`

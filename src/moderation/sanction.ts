@@ -6,6 +6,8 @@ import { LONGEST } from '../core/limits'
 import { loadMembers } from '../core/me'
 import { nameOf, uid } from '../core/people'
 import { state } from '../core/state'
+import { storeRow } from '../core/store-row'
+import { newId } from '../lib/ids'
 import { byId, draw, show } from '../ui/draw'
 import { toast } from '../ui/toast'
 import { loadReview } from './queue'
@@ -22,7 +24,7 @@ let sending = false
 export function openModPanel(kind: 'warn' | 'ban', button: HTMLElement): void {
   openedFrom = button
   problem = ''
-  state.modAction = { kind, userId: button.dataset.id! }
+  state.modAction = { id: newId(), kind, userId: button.dataset.id! }
   drawModPanel()
   scrollTo({ top: 0 })
   byId('mod-text')?.focus({ preventScroll: true })
@@ -101,10 +103,9 @@ async function submit(event: Event): Promise<void> {
 
   sending = true
   tell('')
-  const result = await (isWarning ? warn(action.userId, text) : suspend(action.userId, text))
+  const problem = await (isWarning ? warn(action, text) : suspend(action.userId, text))
   sending = false
-  if (!rowsChanged(result))
-    return tell(`That did not work: ${result.error ? reasonOf(result.error) : 'nothing was changed.'}`)
+  if (problem) return tell(`That did not work: ${problem}`)
 
   closeModPanel()
   toast(isWarning ? `Warning sent to ${nameOf(action.userId)}` : `${nameOf(action.userId)} is suspended`)
@@ -116,12 +117,18 @@ async function submit(event: Event): Promise<void> {
   if (state.view === 'review') await loadReview()
 }
 
-const warn = (member: string, message: string) =>
-  state.sb!.from('warnings').insert({ user_id: member, message }).select('id')
+/** Both say why they did not work, if so. Nobody is warned twice because an answer got lost. */
+async function warn({ id, userId }: { id: string; userId: string }, message: string): Promise<string | null> {
+  const { row, refused } = await storeRow('warnings', { id, user_id: userId, message })
+  return row ? null : (refused ?? 'Check your connection and try again.')
+}
 
 /** A new suspension takes the place of an earlier one. */
-const suspend = (member: string, reason: string) =>
-  state
+async function suspend(member: string, reason: string): Promise<string | null> {
+  const result = await state
     .sb!.from('bans')
     .upsert({ user_id: member, until: endOf(duration), reason, banned_by: uid() }, { onConflict: 'user_id' })
     .select('id')
+  if (rowsChanged(result)) return null
+  return result.error ? reasonOf(result.error) : 'nothing was changed.'
+}

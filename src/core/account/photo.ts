@@ -12,6 +12,7 @@ import {
 } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
 import { errMsg, notSetUp, rowsChanged } from '../backend'
+import { dropPhotos } from '../files'
 import { backToReading } from '../focus'
 import { closePanels, render } from '../frame'
 import { person, uid } from '../people'
@@ -276,11 +277,11 @@ async function putPhoto(me: string, blob: Blob): Promise<void> {
   if (uploaded.error) throw uploaded.error
   const linked = await state.sb!.from('profiles').update({ avatar_path: path }).eq('id', me).select('id')
   if (!rowsChanged(linked)) {
-    void files.remove([path])
+    void dropPhotos([path])
     throw linked.error ?? new Error('No profile was changed')
   }
   const mine = state.people.get(me)
   if (!mine) return
-  if (mine.avatarPath) void files.remove([mine.avatarPath])
+  if (mine.avatarPath) void dropPhotos([mine.avatarPath])
   state.people = new Map(state.people).set(me, { ...mine, avatarPath: path })
 }

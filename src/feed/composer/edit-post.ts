@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { draftOf, keepDraft } from '../../core/drafts'
 import { readAgain } from '../../core/forum'
 import { LONGEST } from '../../core/limits'
 import { isMine } from '../../core/people'
@@ -17,13 +18,17 @@ addTaps({
 })
 
 function editPost(post: Thread): void {
+  const place = `change of ${post.id}`
   let saving = false
   let problem = ''
   const body = () => html`
     <form class="stack" novalidate @submit=${save}>
       <div class="field">
         <label for="edit-details">Details</label>
-        <textarea id="edit-details" name="details" rows="6" maxlength=${LONGEST.post} .defaultValue=${post.body}></textarea>
+        <textarea id="edit-details" name="details" rows="6" maxlength=${LONGEST.post} 
+          .defaultValue=${draftOf<string>(place) ?? post.body}
+          @input=${() => keepDraft(place, details.value)}
+        ></textarea>
         <small>Your photos, videos, comments and original posting date stay with this post. Edit your details at any time, including immediately after posting.</small>
       </div>
       <p class="err-line" role="alert">${problem}</p>
@@ -37,6 +42,7 @@ function editPost(post: Thread): void {
       title: 'Edit your post',
       className: 'edit-update-dialog',
       mayClose: (beside) => !beside || details.value === post.body,
+      onClose: () => keepDraft(place, null),
     },
     body(),
   )

@@ -6,10 +6,10 @@ import { isRegistered } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
 import { CAT } from '../../core/vocabulary'
 import { who } from '../../core/who'
-import { when } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { icon } from '../../ui/icon'
 import { linkify } from '../../ui/links'
+import { timeAgo } from '../../ui/time-ago'
 import { counted, repostButton } from '../card'
 import { drawPosts } from '../draw-posts'
 import { gallery } from '../media/gallery'
@@ -97,7 +97,7 @@ const statusNote = ({ status }: Thread) =>
 
 const written = ({ authorId, createdAt }: Thread) => {
   const area = state.people.get(authorId)?.area
-  return html`${area ? `${area} · ` : ''}${when(createdAt)}${isMine(authorId) ? html` <span class="tag">You</span>` : nothing}`
+  return html`${area ? `${area} · ` : ''}${timeAgo(createdAt)}${isMine(authorId) ? html` <span class="tag">You</span>` : nothing}`
 }
 
 function content({ body, images }: Thread) {
