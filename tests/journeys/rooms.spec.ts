@@ -73,6 +73,7 @@ test('two neighbours join their room and talk, and a moderator pauses one of the
   await expect(bubble(ada, 'in my kitchen')).toBeHidden()
 
   await kunle.getByRole('button', { name: 'Back to all groups' }).click()
+  await expect(kunle.getByRole('heading', { name: 'Location rooms' })).toBeVisible()
   await kunle.getByRole('button', { name: 'Open categories' }).click()
   await kunle.getByText('Moderator tools').first().click()
   await kunle.getByRole('button', { name: /^Members/ }).click()
@@ -168,6 +169,13 @@ test('site admins add, retire and bring back a room, and a link leads into it', 
   await ada.goto('/#chat-area-kuve-hill')
   await expect(ada.locator('#chatHead')).toContainText('Kuve hill')
   await expect(ada).toHaveURL('/')
+
+  // The search finds it too, and leads there from anywhere.
+  await ada.getByRole('link', { name: 'Tavro Arkelo' }).first().click()
+  await ada.keyboard.press('Control+k')
+  await ada.getByLabel('Search Tavro').last().fill('kuve')
+  await ada.getByRole('button', { name: /^Kuve hill/ }).click()
+  await expect(ada.locator('body')).toHaveClass(/view-chat/)
 })
 
 test('a new Daily Update is announced on the pages of other members', async ({ town, memberPage }) => {

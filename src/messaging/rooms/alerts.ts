@@ -4,7 +4,7 @@ import { isMine, uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import { clip, count } from '../../lib/text'
-import { draw, show } from '../../ui/draw'
+import { byId, draw, show } from '../../ui/draw'
 import { icon } from '../../ui/icon'
 import { TavroNotify } from '../notify'
 import { dailyAlert } from './daily'
@@ -15,7 +15,7 @@ import './alerts.css'
 
 /** Awake on every page: tells the member of new messages in the rooms that they have joined, and of new Daily Updates. */
 export default {
-  everywhere: () => state.view === 'chat' && window.TavroChatRooms?.render(),
+  everywhere: bringRooms,
   news: {
     chat_messages: ({ eventType, new: row }) => eventType === 'INSERT' && chatAlert(toMessage(row)),
     chat_groups: readAnew,
@@ -45,6 +45,13 @@ declare module '../../core/feature' {
       groups: Pick<Room, 'slug' | 'name' | 'joined' | 'archived'>[]
     }
   }
+}
+
+/** The rooms' own code comes with the first visit to the chat, and draws them from then on. */
+async function bringRooms(): Promise<void> {
+  if (state.view !== 'chat' || byId('chatHome')) return
+  // The chats in front of them tell that the line is gone.
+  await window.TavroChatRooms?.render().catch(() => {})
 }
 
 /** The next message asks for the rooms again. */

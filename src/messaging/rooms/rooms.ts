@@ -27,6 +27,11 @@ const refreshSoon = settle(() => void refresh(), 300)
 export default {
   everywhere: renderChat,
   refresh,
+  close() {
+    const wasSeen = Boolean(byId('chatRoom')?.getClientRects().length)
+    leaveRoom()
+    return wasSeen
+  },
   signedOut() {
     isDue = true
     draw('chatHome', nothing)
@@ -110,9 +115,13 @@ export async function openRoom(slug: string): Promise<void> {
 }
 
 function closeRoom(): void {
-  Object.assign(chat, { room: null, confirm: null, active: null })
+  leaveRoom()
   refreshSoon()
   renderChat()
+}
+
+function leaveRoom(): void {
+  Object.assign(chat, { room: null, confirm: null, active: null })
 }
 
 function backFromRoom(): void {
@@ -143,8 +152,7 @@ function followRoomLink(slug: string): void {
 
 // ---- For others
 
-/** What other features ask of the rooms. */
-export const TavroChatRooms = { render: renderChat }
+export const TavroChatRooms = { render: async () => renderChat() }
 
 declare global {
   interface Window {
