@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test'
-import { findChromium } from './scripts/browser.ts'
+import { findQuickChromium } from './scripts/browser.ts'
 
 export default defineConfig({
   testDir: 'tests/journeys',
@@ -19,7 +19,7 @@ export default defineConfig({
     serviceWorkers: 'block',
     actionTimeout: 10_000,
     launchOptions: {
-      executablePath: findChromium(),
+      executablePath: findQuickChromium(),
       args: [
         '--disable-quic',
         '--use-fake-device-for-media-stream',

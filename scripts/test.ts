@@ -102,7 +102,7 @@ function installChromium() {
     process.exit(1)
   }
   console.log('Installing Chromium for the tests …')
-  for (const step of [['update'], ['install', '-y', 'chromium']]) {
+  for (const step of [['update'], ['install', '-y', 'chromium', 'chromium-headless-shell']]) {
     const [program, ...args] = [...asRoot, 'apt-get', '-q', ...step]
     spawnSync(program!, args, { stdio: ['inherit', 'ignore', 'inherit'] })
   }

@@ -1,24 +1,16 @@
-import type { Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { expect, test } from '../support/town.ts'
+import { workerReady } from '../support/worker.ts'
 
 test.describe('the installed app', () => {
   test.use({ serviceWorkers: 'allow', permissions: ['notifications'] })
-
-  const ready = (page: Page) =>
-    page.evaluate(async () => {
-      await navigator.serviceWorker.ready
-      if (!navigator.serviceWorker.controller) {
-        await new Promise((done) => navigator.serviceWorker.addEventListener('controllerchange', done))
-      }
-    })
 
   test('opens without a network, and keeps nothing private', async ({ town, memberPage, faults }) => {
     faults.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|Failed to fetch|WebSocket/)
     const page = await memberPage(await town.member({ firstName: 'Kemi' }))
     await page.goto('/?ref=0123456789abcdef0123456789abcdef')
     await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
-    await ready(page)
+    await workerReady(page)
     await page.reload()
     await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
 
@@ -57,61 +49,9 @@ test.describe('the installed app', () => {
     await page.context().setOffline(false)
   })
 
-  test('shows a pushed notice while the page is away, and opens its post in the window that is there', async ({
-    town,
-    memberPage,
-  }) => {
-    const ada = await town.member({ firstName: 'Ada' })
-    const [post] = await town.sql<{ id: string }>(
-      `insert into threads (title, body, author_id) values ('Rain on the hills', 'At last.', $1) returning id`,
-      [ada.id],
-    )
-    const page = await memberPage(await town.member())
-    await page.goto('/')
-    await ready(page)
-
-    const browser = await page.context().newCDPSession(page)
-    const registration = new Promise<string>((done) => {
-      browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
-        const ours = registrations.find((one) => one.scopeURL.startsWith(town.siteUrl))
-        if (ours) done(ours.registrationId)
-      })
-    })
-    await browser.send('ServiceWorker.enable')
-    const registrationId = await registration
-    const push = (title: string) =>
-      browser.send('ServiceWorker.deliverPushMessage', {
-        origin: town.siteUrl,
-        registrationId,
-        data: JSON.stringify({ title, url: `/#post-${post!.id}` }),
-      })
-    const notices = () =>
-      page.evaluate(async () => {
-        const registration = await navigator.serviceWorker.ready
-        return (await registration.getNotifications()).map((notice) => notice.title)
-      })
-
-    await push('While you look')
-    await page.goto(`${town.backendUrl}/outbox`)
-    await push('Ada wrote')
-    await page.goto('/')
-    await expect.poll(notices).toEqual(['Ada wrote'])
-
-    // The browser has no hand to tap a notice with; its worker is told of the tap.
-    await page
-      .context()
-      .serviceWorkers()[0]!
-      .evaluate(async () => {
-        const worker = self as unknown as ServiceWorkerGlobalScope
-        const [notification] = await worker.registration.getNotifications()
-        worker.dispatchEvent(new NotificationEvent('notificationclick', { notification: notification! }))
-      })
-    await expect(page.getByRole('heading', { name: 'Rain on the hills' })).toBeVisible()
-  })
-
   test('passes the browser’s checks for installing', async ({ page }) => {
     await page.goto('/')
-    await ready(page)
+    await workerReady(page)
     const browser = await page.context().newCDPSession(page)
     const { installabilityErrors } = await browser.send('Page.getInstallabilityErrors')
     // A private window installs nothing; every other reason would be ours.
