@@ -46,7 +46,7 @@ export interface Order {
 /** Reads the query of an address. */
 export function parseQuery(given: [string, string][]): Read {
   const select = given.find(([name]) => name === 'select')?.[1]
-  const read = emptyRead(select === undefined ? [{ kind: 'all' }] : parseSelect(select))
+  const read = emptyRead(select?.trim() ? parseSelect(select) : [{ kind: 'all' }])
   for (const [name, value] of given) {
     if (name === 'select' || name === 'columns' || name === 'on_conflict') continue
     const path = splitPath(name)
@@ -223,7 +223,7 @@ function filterList(text: Reader): Filter[] {
   const filters: Filter[] = []
   text.expect(/\s*\(/y)
   do {
-    const group = text.take(/\s*(not\.)?(and|or)(?=\()/y)
+    const group = text.take(/\s*(not\.)?(and|or)(?=\s*\()/y)
     if (group) {
       const join = group[2] as 'and' | 'or'
       filters.push({ kind: 'group', join, not: group[1] !== undefined, filters: filterList(text) })
@@ -244,13 +244,13 @@ function filterList(text: Reader): Filter[] {
 export function parseList(value: string): string[] {
   const text = reader(value)
   const values: string[] = []
-  text.expect(/\(/y)
-  if (text.take(/\)$/y)) return values
+  text.expect(/\s*\(\s*/y)
+  if (text.take(/\)\s*$/y)) return values
   do {
     const [, quoted, plain] = text.expect(/"((?:[^"\\]|\\.)*)"(?=[,)])|([^,)]*)/y)
     values.push(quoted === undefined ? plain! : unquote(quoted))
   } while (text.take(/,/y))
-  text.expect(/\)$/y)
+  text.expect(/\)\s*$/y)
   return values
 }
 

@@ -74,11 +74,11 @@ export interface Insert extends Posted {
 export function planInsert(catalogue: Catalogue, table: Table, insert: Insert, back?: Read): Plan {
   const work = draft(catalogue, Number.POSITIVE_INFINITY)
   const names = insert.columns.map(quote)
+  const into = names.length > 0 ? `(${names.join(', ')})` : ''
   const rows = insert.defaults
     ? `select ${insert.columns.map((name) => orDefault(table, name)).join(', ')} ${elementsOf(work, table, insert)}`
     : `select ${names.join(', ')} from ${recordsOf(work, table, insert)}`
-  const values = names.length > 0 ? `(${names.join(', ')}) ${rows}` : 'default values'
-  const statement = `insert into ${nameOf(table)} as ${quote(table.name)} ${values} ${conflict(table, insert)}`
+  const statement = `insert into ${nameOf(table)} as ${quote(table.name)} ${into} ${rows} ${conflict(table, insert)}`
   return write(work, table, statement, back)
 }
 
@@ -145,15 +145,16 @@ function conflict(table: Table, { columns, duplicates }: Insert): string {
 }
 
 function recordsOf({ bind }: Draft, table: Table, { json, columns }: Posted): string {
-  const types = columns.map((name) => `${quote(name)} ${columnOf(table, name).type}`)
-  // A record needs a column, even if nothing is read from it.
-  return `json_to_recordset(${bind(json)}::json) as _posted (${types.join(', ') || '_nothing int'})`
+  return `json_to_recordset(${bind(json)}::json) as _posted (${typed(table, columns)})`
 }
 
 function elementsOf({ bind }: Draft, table: Table, { json, columns }: Posted): string {
-  const types = columns.map((name) => `${quote(name)} ${columnOf(table, name).type}`)
-  return `from jsonb_array_elements(${bind(json)}::jsonb) as _element, jsonb_to_record(_element) as _posted (${types.join(', ')})`
+  return `from jsonb_array_elements(${bind(json)}::jsonb) as _element, jsonb_to_record(_element) as _posted (${typed(table, columns)})`
 }
+
+/** A record needs a column, even if nothing is read from it. */
+const typed = (table: Table, columns: string[]) =>
+  columns.map((name) => `${quote(name)} ${columnOf(table, name).type}`).join(', ') || '_nothing int'
 
 const orDefault = (table: Table, name: string) =>
   `case when _element ? ${literal(name)} then _posted.${quote(name)} else ${columnOf(table, name).default ?? 'null'} end`

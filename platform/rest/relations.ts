@@ -6,6 +6,8 @@ export interface Relation {
   target: string
   /** A list of rows, or at most one. */
   many: boolean
+  /** This side holds the key. */
+  held?: boolean
   /** Columns of the target and what they equal in the row around it, or in the joining table. */
   pairs: [target: string, source: string][]
   /** The table between two others, and what its columns equal in the row around it. */
@@ -23,12 +25,12 @@ export function relationTo(
   hint: string | undefined,
 ): Relation {
   const all = relationsOf(catalogue, table)
-  const found = all.filter((way) => way.target === name && (!hint || way.hints.includes(hint)))
-  if (found.length === 0) found.push(...all.filter((way) => !way.many && way.hints.includes(name)))
+  const found = all.filter(
+    // Between rows of one table its name means those that point here, as answers do to a comment.
+    (way) => way.target === name && !(way.held && name === table.name) && (!hint || way.hints.includes(hint)),
+  )
+  if (found.length === 0) found.push(...all.filter((way) => way.held && way.hints.includes(name)))
 
-  // A key that leads to its own table is meant from the side that holds it.
-  const held = found.filter(({ many }) => !many)
-  if (found.length > 1 && hint && held.length === 1) return held[0]!
   if (found.length === 1) return found[0]!
   if (found.length === 0) {
     throw new RestError(
@@ -59,6 +61,7 @@ function relationsOf({ keys, tables }: Catalogue, { schema, name }: Table): Rela
   const outward = held.map((key) => ({
     target: key.to,
     many: false,
+    held: true,
     pairs: zip(key.targets, key.columns),
     hints: hintsOf(key),
     told: toldOf(key),

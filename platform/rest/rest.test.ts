@@ -77,6 +77,9 @@ describe('reading', () => {
     ['a step into JSON', () => books().eq('facts->size->>w', '10'), 'H'],
     ['or', () => books().or('title.eq."Songs, new",and(pages.gt.250,author_id.in.(1,2))'), 'HS'],
     ['not or', () => books().not('pages', 'lt', 200).or('author_id.eq.2,tags.cs.{land}'), 'HR'],
+    ['blanks between', () => books().or('pages.gt.250, and ( author_id.eq.2 , pages.in.( 150, 9 ) )'), 'HS'],
+    ['an empty list', () => books().filter('id', 'in', '( )'), ''],
+    ['a table that only decides', () => books().select('title, cards!inner()'), 'H'],
     ['two on one column', () => books().gte('pages', 150).lt('pages', 300), 'RS'],
     ['like any', () => books().likeAnyOf('title', ['H%', 'S%']), 'HS'],
     ['text search', () => books().textSearch('title', 'river'), 'R'],
@@ -144,6 +147,21 @@ describe('reading', () => {
       },
       { id: 4, author: null, editor_id: null, topics: [], cards: null, book_topics: [{ count: 0 }] },
     ])
+  })
+
+  it.each([
+    ['its name', 'remarks(body)', [{ body: 'Yes' }, { body: 'No' }]],
+    ['the column', 'remarks!answers_to(body)', [{ body: 'Yes' }, { body: 'No' }]],
+    ['the key', 'remarks!remarks_answers_to_fkey(body)', [{ body: 'Yes' }, { body: 'No' }]],
+    ['the column alone', 'remarks:answers_to(body)', null],
+  ])('embeds rows of the same table by %s', async (_, embedded, expected) => {
+    const { data } = await client().from('remarks').select(embedded).eq('id', -1).single()
+    expect(data).toEqual({ remarks: expected })
+  })
+
+  it('gives all columns where none are named, and no key for a table without any', async () => {
+    expect((await client().from('cards').select('')).data).toEqual([{ book_id: 1, shelf: 'A1' }])
+    expect((await client().from('cards').select('shelf, books!inner()')).data).toEqual([{ shelf: 'A1' }])
   })
 
   it('filters, limits and orders what is embedded, and by it', async () => {
@@ -257,6 +275,22 @@ describe('writing', () => {
     await client().from('books').delete().in('title', ['One', 'Two'])
   })
 
+  it.each([{}, [{}, {}], [{}]])('adds %j with nothing but defaults', async (rows) => {
+    const remarks = () => client().from('remarks')
+    expect(await remarks().insert(rows)).toMatchObject({ status: 201, error: null })
+    const added = await remarks().delete().gt('id', 0).select('body')
+    expect(added.data).toEqual([rows].flat().map(() => ({ body: 'Well said' })))
+  })
+
+  it.each([
+    ['none', 99],
+    ['several', 1],
+  ])('changes nothing when one row is expected and %s match', async (_, author) => {
+    const change = client().from('books').update({ pages: 1 }).eq('author_id', author).single()
+    expect(await change).toMatchObject({ status: 406, error: { code: 'PGRST116' } })
+    expect((await client().from('books').select('id').eq('pages', 1)).data).toEqual([])
+  })
+
   it('embeds in what comes back, and keeps nothing when it refuses the answer', async () => {
     const { data } = await client()
       .from('books')
@@ -317,7 +351,11 @@ describe('remote functions', () => {
       .select('title, authors!author_id(name)')
       .gt('pages', 250)
     expect([data, count]).toEqual([[{ title: 'Hills', authors: { name: 'Amina' } }], 1])
-    expect((await client().rpc('one_book', { p_id: 1 })).data).toMatchObject({ title: 'Hills' })
+    expect(await client().rpc('one_book', { p_id: 1 }, { count: 'exact' })).toMatchObject({
+      count: 1,
+      data: { title: 'Hills' },
+    })
+    expect((await client().rpc('add_up', { a: 1 }, { count: 'exact' })).count).toBe(1)
     expect((await client().rpc('one_book', { p_id: 99 })).data).toMatchObject({ title: null })
     expect((await client().rpc('books_by', { p_author: 1 }, { get: true }).eq('id', 2)).data).toHaveLength(1)
   })
@@ -408,6 +446,13 @@ describe('refusals', () => {
       300,
       'PGRST201',
       /more than one relationship/,
+    ],
+    [
+      'a table embedded twice under one name',
+      () => table('books').select('topics(name), topics(name)'),
+      400,
+      '42712',
+      'table name "topics" specified more than once',
     ],
     ['no filter on a removal', () => table('books').delete(), 400, '21000', 'DELETE requires a WHERE clause'],
   ])('%s', async (_, query, status, code, message) => {

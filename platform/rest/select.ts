@@ -22,9 +22,14 @@ interface Limits {
 export function select(draft: Draft, source: Source, request: Read, { most, tied = [] }: Limits): Selection {
   const embedded = new Map<string, Embedded>()
   for (const item of request.items) {
-    if (item.kind === 'embedding') embedded.set(item.alias ?? item.name, embed(draft, source, item))
+    if (item.kind !== 'embedding') continue
+    const name = item.alias ?? item.name
+    if (embedded.has(name)) throw new RestError(400, '42712', `table name "${name}" specified more than once`)
+    embedded.set(name, embed(draft, source, item))
   }
-  const columns = request.items.map((item) =>
+  // A table of which no columns are asked only decides which rows count.
+  const shown = request.items.filter((item) => item.kind !== 'embedding' || item.read.items.length > 0)
+  const columns = shown.map((item) =>
     item.kind === 'embedding' ? embedded.get(item.alias ?? item.name)!.column : columnOf(draft, source, item),
   )
 
@@ -39,8 +44,8 @@ export function select(draft: Draft, source: Source, request: Read, { most, tied
   const order = request.order.map((by) => orderOf(draft, source, by, embedded)).join(', ')
 
   // Counting leaves one row for each different set of the other columns.
-  const groups = request.items.flatMap((item, i) => (isCount(source, item) ? [] : [i + 1]))
-  const counts = groups.length < request.items.length
+  const groups = shown.flatMap((item, i) => (isCount(source, item) ? [] : [i + 1]))
+  const counts = groups.length < shown.length
 
   const joins = [...embedded.values()]
   const from = (joins: Embedded[]) =>

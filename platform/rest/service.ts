@@ -129,9 +129,6 @@ function readTable(asked: Asked, catalogue: Catalogue, table: Table, request: Re
 function insert(asked: Asked, catalogue: Catalogue, table: Table, back: Read | undefined): Work {
   const { prefers, parameters } = asked
   const { count, ...posted } = postedRows(asked)
-  if (count > 1 && posted.columns.length === 0) {
-    throw new RestError(400, 'PGRST102', 'Several rows need at least one column')
-  }
   const resolution = prefers.get('resolution')
   const keys = parameters.find(([name]) => name === 'on_conflict')?.[1]
   const duplicates = resolution
@@ -161,6 +158,7 @@ function written(asked: Asked, result: Result, status: number): Response {
     const message = 'Query result exceeds max-affected preference constraint'
     throw new RestError(400, 'PGRST124', message, `The query affects ${result.rows} rows`)
   }
+  if (asked.single && result.rows !== 1) throw notOneRow(result.rows)
   const headers = { 'content-range': `*/${prefers.has('count') ? result.rows : '*'}` }
   if (prefers.get('return') !== 'representation') return new Response(null, { status, headers })
   return json(asked, result, status, headers)
@@ -186,11 +184,12 @@ function callFunction(asked: Asked, catalogue: Catalogue, maxRows: number): Work
     plan: planCall(catalogue, called, posted, request, options),
     readOnly: isRead(asked) || called.readOnly,
     respond(result) {
-      if (called.gives === 'nothing') return new Response(null, { status: 204 })
       if (called.set) return rowsAnswer(asked, result, request.offset)
+      const headers = { 'content-range': `0-0/${options.total ? 1 : '*'}` }
+      if (called.gives === 'nothing') return new Response(null, { status: 204, headers })
       // One row arrives as a list of one.
       const body = called.gives === 'row' ? result.body.slice(1, -1) || 'null' : result.body
-      return json({ ...asked, single: false }, { ...result, body }, 200)
+      return json({ ...asked, single: false }, { ...result, body }, 200, headers)
     },
   }
 }
