@@ -8,6 +8,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { requireUnused } from './database/folder.ts'
 import { openDatabase } from './database.ts'
 import type { Caller, Database } from './ground.ts'
+import { asRestError } from './rest/errors.ts'
 import { type PostgresServer, startPostgres } from './testing/postgres.ts'
 
 const member: Caller = {
@@ -140,6 +141,16 @@ describe.each(['embedded', 'server'])('a database, %s', (kind) => {
       { type: 'DELETE', record: null, old_record: { id: 1, text: 'b' } },
     ])
   })
+})
+
+it('a server that has gone is told as such', async () => {
+  const server = await startPostgres()
+  const database = await openDatabase({ dataDir: 'memory', databaseUrl: server.url })
+  const ask = () =>
+    database.asService((query) => query('select 1')).catch((error) => asRestError(error, false))
+  await server.stop()
+  expect([await ask(), await ask()]).toMatchObject([{ status: 503 }, { status: 503 }])
+  await database.close()
 })
 
 describe('a kept database', () => {

@@ -1,6 +1,13 @@
 import pg from 'pg'
 import { readerOf, type Session, type Sessions, toText } from './session.ts'
 
+/** Whatever the database has not said itself is a fault of the line to it. */
+function away(error: Error): never {
+  if (error instanceof pg.DatabaseError) throw error
+  const sentence = 'Database connection error. Retrying the connection.'
+  throw Object.assign(new Error(sentence, { cause: error }), { code: '08006' })
+}
+
 /** A PostgreSQL server, spoken to over a pool of connections. */
 export async function openServer(url: string): Promise<Sessions> {
   const pool = new pg.Pool({ connectionString: url, max: 10 })
@@ -18,11 +25,8 @@ export async function openServer(url: string): Promise<Sessions> {
     async send(statements) {
       let rows: Record<string, unknown>[] = []
       for (const { text, values } of statements) {
-        const result = await client.query({
-          text,
-          values: values?.map(toText),
-          types: { getTypeParser: readerOf },
-        } as pg.QueryConfig)
+        const query = { text, values: values?.map(toText), types: { getTypeParser: readerOf } }
+        const result = await client.query(query as pg.QueryConfig).catch(away)
         // Several statements in one text give a list of results.
         rows = (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
       }
@@ -33,7 +37,7 @@ export async function openServer(url: string): Promise<Sessions> {
   return {
     endsStatements: true,
     async use(work) {
-      const client = await pool.connect()
+      const client = await pool.connect().catch(away)
       let broken = false
       const breaks = () => {
         broken = true

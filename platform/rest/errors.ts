@@ -52,6 +52,7 @@ const exact: Record<string, number> = {
   '42P01': 404,
   '42P17': 500,
   '57P01': 503,
+  '57P03': 503,
   P0001: 400,
 }
 
