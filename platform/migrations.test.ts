@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { openDatabase } from './database.ts'
-import type { Database } from './ground.ts'
+import type { Database, Ground } from './ground.ts'
+import { jobsOf, runJob } from './jobs.ts'
 import { applyMigrations, startAfresh, statementsOf } from './migrations.ts'
+import { setUpProject } from './project.ts'
 import { startPostgres } from './testing/postgres.ts'
 
 describe('a project of SQL files', () => {
@@ -161,6 +163,13 @@ it('the project applies to PostgreSQL 17, as an owner who is no superuser', asyn
         from pg_class join pg_roles r on r.oid = relowner where pg_class.oid = 'public.profiles'::regclass`),
     )
     expect(owner).toEqual({ version: 17, rolname: 'postgres', rolsuper: false })
+
+    // What is run by hand on a hosted project, and may be run again there; then each job that it schedules.
+    const settings = { project, backendUrl: 'http://127.0.0.1:9', siteUrl: '', serviceKey: 'a key' }
+    for (let times = 0; times < 2; times++) await setUpProject({ database, settings } as Ground)
+    const jobs = await jobsOf(database)
+    expect(jobs.map(({ name }) => name)).toContain('send-mail')
+    for (const { name } of jobs) await runJob(database, name)
   } finally {
     await database.close()
     await server.stop()

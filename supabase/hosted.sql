@@ -48,8 +48,12 @@ select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-m
 select cron.schedule('send-push', '* * * * *', $$select app.call_server('tavro-push')$$);
 
 -- Times are in UTC, an hour behind Nigeria: the night's work begins when the day there has ended. Each job looks at
--- the date itself and does nothing on the wrong one.
-select cron.schedule('monthly-winners', '5 23 * * *', 'select app.job_monthly_winners()');
-select cron.schedule('flag-points', '30 23 * * *', 'select app.job_flag_points()');
-select cron.schedule('forget-bank-details', '45 23 * * *', 'select app.job_forget_bank_details()');
-select cron.schedule('referral-week', '0 23 * * 0', 'select app.job_referral_week()');
+-- the date itself and does nothing on the wrong one. A job whose feature is not installed is left out.
+select cron.schedule(name, schedule, format('select app.%I()', job))
+from (values
+  ('monthly-winners', '5 23 * * *', 'job_monthly_winners'),
+  ('flag-points', '30 23 * * *', 'job_flag_points'),
+  ('forget-bank-details', '45 23 * * *', 'job_forget_bank_details'),
+  ('referral-week', '0 23 * * 0', 'job_referral_week')
+) as jobs (name, schedule, job)
+where to_regproc('app.' || job) is not null;
