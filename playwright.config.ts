@@ -2,7 +2,8 @@ import { defineConfig } from '@playwright/test'
 import { findQuickChromium } from './scripts/browser.ts'
 
 export default defineConfig({
-  testDir: 'tests/journeys',
+  // A feature keeps its own beside its code.
+  testMatch: ['tests/journeys/**/*.spec.ts', 'src/**/*.spec.ts'],
   globalSetup: './tests/support/site.ts',
   fullyParallel: true,
   retries: 0,

@@ -15,7 +15,11 @@ export interface Figure {
 }
 
 const words = process.argv.slice(3)
-const files = readdirSync(import.meta.dirname)
+const root = join(import.meta.dirname, '..')
+const files = ['bench', 'src']
+  .flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
+  )
   .filter(
     (name) => name.endsWith('.bench.ts') && (!words.length || words.some((word) => name.includes(word))),
   )
@@ -24,7 +28,7 @@ const files = readdirSync(import.meta.dirname)
 const figures: Figure[] = []
 for (const file of files) {
   console.log(`${file} …`)
-  for (const measure of Object.values(await import(join(import.meta.dirname, file)))) {
+  for (const measure of Object.values(await import(join(root, file)))) {
     if (typeof measure === 'function') figures.push(...(await measure()))
   }
 }

@@ -8,9 +8,6 @@ type Chunk = Rolldown.OutputChunk
 
 const PAGES = ['/', '/about/']
 
-/** Code of that size comes when it is used: 3D, video rooms, PDF files. Everything else works without a network. */
-const HEAVY = 200_000
-
 /**
  * Writes what depends on the whole build: the offline worker with the list of its files, and the two files that tell
  * search engines the public address. The worker's version is made from the files, so a new build is a new version.
@@ -23,15 +20,14 @@ export function offlineWorker(root: string): Plugin {
     enforce: 'post',
     async generateBundle(_options, bundle) {
       const chunks = Object.values(bundle).filter((file): file is Chunk => file.type === 'chunk')
-      const code = new Set<string>()
-      for (const chunk of chunks) {
-        if (!chunk.isEntry && chunk.code.length > HEAVY) continue
-        code.add(chunk.fileName)
-        for (const style of chunk.viteMetadata?.importedCss ?? []) code.add(style)
-      }
+      const asked = chunks.filter((chunk) => comesWhenAsked(this, chunk.facadeModuleId))
+      const code = neededAhead(chunks, new Set(asked))
       const still = publicFiles(join(root, 'site/public'))
 
       const files = [...PAGES, ...still, ...[...code].map((name) => `/${name}`)]
+      const later = Object.keys(bundle)
+        .filter((name) => name.startsWith('assets/') && !code.has(name))
+        .map((name) => `/${name}`)
       const version = createHash('sha256').update(Object.keys(bundle).sort().join())
       for (const path of PAGES) {
         const page = bundle[`${path}index.html`.slice(1)] as Rolldown.OutputAsset
@@ -47,6 +43,7 @@ export function offlineWorker(root: string): Plugin {
         define: {
           __VERSION__: JSON.stringify(version.digest('hex').slice(0, 12)),
           __FILES__: JSON.stringify(files),
+          __LATER__: JSON.stringify(later),
         },
       })
       this.emitFile({ type: 'asset', fileName: 'sw.js', source: outputFiles[0]!.text })
@@ -60,6 +57,27 @@ export function offlineWorker(root: string): Plugin {
       if (address) this.emitFile({ type: 'asset', fileName: 'sitemap.xml', source: sitemap(address) })
     },
   }
+}
+
+/** Whether only an `about.ts` leads to this module, and does not call it needed by everybody. */
+function comesWhenAsked(build: Rolldown.PluginContext, id: string | null): boolean {
+  const from = (id && build.getModuleInfo(id)?.dynamicImporters) || []
+  return from.length > 0 && from.every((file) => file.endsWith('/about.ts') && !isAhead(file))
+}
+const isAhead = (about: string) => /^ {2}ahead: true,$/m.test(readFileSync(about, 'utf8'))
+
+/** The code and styles that the pages reach without the chunks that come when they are asked for. */
+function neededAhead(chunks: Chunk[], asked: Set<Chunk>): Set<string> {
+  const named = new Map(chunks.map((chunk) => [chunk.fileName, chunk]))
+  const needed = new Set<string>()
+  const visit = (chunk: Chunk | undefined) => {
+    if (!chunk || asked.has(chunk) || needed.has(chunk.fileName)) return
+    needed.add(chunk.fileName)
+    for (const style of chunk.viteMetadata?.importedCss ?? []) needed.add(style)
+    for (const name of [...chunk.imports, ...chunk.dynamicImports]) visit(named.get(name))
+  }
+  for (const chunk of chunks) if (chunk.isEntry) visit(chunk)
+  return needed
 }
 
 /** The settings, pictures, icons and fonts, as the page asks for them. */

@@ -1,8 +1,10 @@
 import { toast } from '../ui/toast'
 import type { Feature, Tap } from './feature'
 import { codeOf, features, type Known, onArrival } from './features'
-import { closePanels, go } from './frame'
+import { go } from './frame'
+import { tellNotLoaded } from './not-loaded'
 import { placeNamed } from './places'
+import { isOne } from './rights'
 
 // The site's one table of taps. Controls say what they do by `data-action`, or by an attribute of their own.
 
@@ -62,17 +64,14 @@ async function carryOut(name: string, control: HTMLElement): Promise<void> {
   const tap = find(taps, name)
   if (tap) return void tap(control.getAttribute(name) ?? control.dataset.id ?? '', control)
   const place = placeNamed(name)
-  if (place) {
-    closePanels()
-    return go(place.name)
-  }
+  if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
   const feature = find(awaited, name)
   if (!feature) return
   control.ariaBusy = 'true'
   try {
     await codeOf(feature)
   } catch {
-    return toast('This could not be loaded. Check your connection and try again.')
+    return tellNotLoaded()
   } finally {
     control.ariaBusy = null
   }

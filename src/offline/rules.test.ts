@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { noticeOf, routeOf, storeKey } from './rules'
+import { heldStill, noticeOf, routeOf, storeKey } from './rules'
 
 const site = 'https://arkelo.example'
 
@@ -18,6 +18,12 @@ it.each([
 
 it('keeps codes and invitations out of the store', () => {
   expect(storeKey(`${site}/?ref=0123#post-1`)).toBe(`${site}/`)
+})
+
+it('renews what the device holds when a new version comes, and nothing else', () => {
+  const held = ['/', '/assets/games-B6uMI4Lw.js', '/assets/two-step-_1x-FJM6.css']
+  const files = ['/assets/games-AAAAAAAA.js', '/assets/two-step-BBBBBBBB.css', '/assets/ludo-CCCCCCCC.js']
+  expect(heldStill(held, files)).toEqual(files.slice(0, 2))
 })
 
 it.each([

@@ -16,6 +16,14 @@ export const storeKey = (url: string) => {
   return origin + pathname
 }
 
+const nameOf = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, '')
+
+/** Of a new version's files those that take the place of one that the device holds; their names end with their content. */
+export function heldStill(held: string[], files: string[]): string[] {
+  const names = new Set(held.map(nameOf))
+  return files.filter((path) => names.has(nameOf(path)))
+}
+
 interface Payload {
   title?: string
   body?: string

@@ -1,21 +1,42 @@
 // The offline worker: keeps a copy of the site's own files, so that the page opens without a network, and shows
 // the notices that the backend pushes. It runs beside the page; the build writes it to /sw.js with its list of files.
 
-import { fallbackPage, noticeOf, routeOf, storeKey } from './rules'
+import { fallbackPage, heldStill, noticeOf, routeOf, storeKey } from './rules'
 
 declare const __VERSION__: string
 declare const __FILES__: string[]
+/** The other files of this version: they come when they are asked for, and stay. */
+declare const __LATER__: string[]
 
 const worker = self as unknown as ServiceWorkerGlobalScope
 const CACHE = `tavro-${__VERSION__}`
 
 worker.addEventListener('install', (event) => {
-  // All or nothing: a version whose files are not all here must not replace one that works.
-  // What the page has just fetched under a hashed name is not fetched again.
-  const fresh = (path: string) => new Request(path, path.startsWith('/assets/') ? {} : { cache: 'no-cache' })
-  const store = async () => (await caches.open(CACHE)).addAll(__FILES__.map(fresh))
-  event.waitUntil(store().then(() => worker.skipWaiting()))
+  const store = async () => {
+    const held = await heldFiles()
+    // All or nothing: a version whose files are not all here must not replace one that works.
+    await Promise.all(__FILES__.map(take))
+    // What the member has used before goes on working without a network.
+    await Promise.allSettled(heldStill(held, __LATER__).map(take))
+    await worker.skipWaiting()
+  }
+  event.waitUntil(store())
 })
+
+async function heldFiles(): Promise<string[]> {
+  const requests = await Promise.all(
+    (await caches.keys()).map(async (name) => (await caches.open(name)).keys()),
+  )
+  return requests.flat().map(({ url }) => new URL(url).pathname)
+}
+
+/** Puts a file into this version's store. One whose name holds its content is not fetched twice. */
+async function take(path: string): Promise<void> {
+  const store = await caches.open(CACHE)
+  const known = path.startsWith('/assets/') && (await caches.match(path))
+  if (known) await store.put(path, known)
+  else await store.add(new Request(path, path.startsWith('/assets/') ? {} : { cache: 'no-cache' }))
+}
 
 worker.addEventListener('activate', (event) => {
   const takeOver = async () => {

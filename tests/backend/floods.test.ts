@@ -54,12 +54,6 @@ const floods: [what: string, statement: string, times: number, refusal: string][
     tooFast,
   ],
   [
-    '500 game rooms',
-    `select tavro_ludo('create', '', '{"house": "Kuve", "colour": 1}') ->> 'error' as error where $1 <> ''`,
-    31,
-    tooFast,
-  ],
-  [
     '4,000 reports',
     `insert into reports (target_type, target_id, reason) select 'thread', id, 'spam' from threads where $1 <> '' limit 61`,
     1,

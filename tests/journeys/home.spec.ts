@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { expect, test } from '../support/town.ts'
 
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
@@ -7,4 +8,38 @@ test('a visitor and a member reach the home page', async ({ town, page, memberPa
   const ada = await memberPage(await town.member({ firstName: 'Ada' }))
   await ada.goto('/')
   await expect(ada).toHaveTitle(/Tavro Arkelo/)
+})
+
+test('the home page brings its own code alone; what is tapped before its code has come still opens', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  const fetched = () =>
+    page.evaluate(() =>
+      performance
+        .getEntriesByType('resource')
+        .flatMap(({ name }) => /\/assets\/([\w-]+)-[\w-]{8}\.js$/.exec(name)?.[1] ?? []),
+    )
+  await page.goto('/')
+  await expect(page.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  const own = await fetched()
+  expect(own).toContain('feed')
+  const features = readdirSync('src', { withFileTypes: true }).map(({ name }) => name)
+  expect(own.filter((name) => name !== 'feed' && features.includes(name))).toEqual([])
+
+  let deliver = () => {}
+  const held = new Promise<void>((done) => {
+    deliver = done
+  })
+  await page.route('**/assets/later-*.js', async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.reload()
+  await page.evaluate(() => location.assign('#privacy'))
+  await expect(page.getByText('Loading…')).toBeVisible()
+  deliver()
+  await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
 })

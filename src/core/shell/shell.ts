@@ -34,12 +34,6 @@ if ('serviceWorker' in navigator) {
   })
 }
 
-// A page that stayed open over a release may ask for code that is no longer served.
-addEventListener('vite:preloadError', (event) => {
-  event.preventDefault()
-  if (navigator.onLine) toast('Tavro has been updated. Reload the page to go on.', 8000)
-})
-
 // ---- The connection
 
 const tellOffline = () => toast("You're offline. Posts and chat will come back when you reconnect.")

@@ -1,4 +1,4 @@
-import { toast } from '../../ui/toast'
+import { tellNotLoaded } from '../../core/not-loaded'
 
 /** A picture whose address names its member: a tap leads to the profile. Other controls say so by an attribute. */
 export const MEMBER = /#m=([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i
@@ -11,10 +11,7 @@ export function keepPictureTaps(): void {
     if (!(target instanceof HTMLImageElement) || !MEMBER.test(target.src)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    import('../feed').then(
-      () => target.click(),
-      () => toast('Check your connection and try again.'),
-    )
+    import('../feed').then(() => target.click(), tellNotLoaded)
   }
   addEventListener('click', keep, true)
 }

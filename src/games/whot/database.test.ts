@@ -1,9 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { CASES, moveOf, roundOf, summary } from '../../src/games/whot/cases'
-import { action, botMove, type Card, type Round, start } from '../../src/games/whot/rules'
-import { seeded } from '../../src/lib/random'
-import { type DatabaseTown, openTown } from '../support/database.ts'
+import { type DatabaseTown, openTown } from '../../../tests/support/database.ts'
+import { seeded } from '../../lib/random'
+import { CASES, moveOf, roundOf, summary } from './cases'
+import { action, botMove, type Card, type Round, start } from './rules'
 
 let town: DatabaseTown
 beforeAll(async () => {

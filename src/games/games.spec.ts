@@ -1,5 +1,6 @@
-import { expect, test } from '../support/town.ts'
-import { openGame, openGames } from './games.ts'
+import { expect, test } from '../../tests/support/town.ts'
+import { workerReady } from '../../tests/support/worker.ts'
+import { openGame, openGames } from './shared/open-game.ts'
 
 test('a member finds six games, one on screen at a time, each fetched when it is chosen', async ({
   town,
@@ -64,4 +65,25 @@ test('the games lock the moment nobody is signed in', async ({ town, memberPage 
     return { heard, seen }
   })
   expect(locked).toEqual({ heard: 0, seen: ['gamesSignIn'] })
+})
+
+test.describe('on a device that keeps the page', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('a game that was opened once is there without a network', async ({ town, memberPage, faults }) => {
+    faults.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|Failed to fetch|WebSocket/)
+    const page = await memberPage(await town.member())
+    await page.goto('/')
+    await workerReady(page)
+    await openGame(page, 'Word search')
+    const heading = page.getByRole('heading', { name: 'Words from home' })
+    await expect(heading).toBeVisible()
+    await page.context().setOffline(true)
+    await page.goto('/#games')
+    await page.reload()
+    await page.getByRole('button', { name: /Word search/ }).click()
+    await expect(heading).toBeVisible()
+    await page.getByRole('button', { name: /Ludo/ }).click()
+    await expect(page.getByText('could not be loaded')).toBeVisible()
+  })
 })

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { expectAccessible } from '../support/accessible.ts'
-import { expect, test } from '../support/town.ts'
-import { openGame } from './games.ts'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+import { openGame } from '../shared/open-game.ts'
 
 const sweet = (page: Page, cell: number) => page.locator(`[data-sweet="${cell}"]`)
 const status = (page: Page) => page.locator('.arsm-status')

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from '../support/town.ts'
-import { openGame } from './games.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+import { openGame } from '../shared/open-game.ts'
 
 test.describe.configure({ timeout: 60_000 })
 

@@ -1,7 +1,7 @@
 import { chromium } from '@playwright/test'
 import { build } from 'esbuild'
-import { findChromium } from '../scripts/browser.ts'
-import type { Figure } from './run.ts'
+import type { Figure } from '../../../bench/run.ts'
+import { findChromium } from '../../../scripts/browser.ts'
 
 const source = `
   import { seeded } from './src/lib/random'
@@ -61,6 +61,4 @@ function slowestMove(): number {
   return slowest
 }
 
-type Ayo = typeof import('../src/games/ayo/rules.ts') &
-  typeof import('../src/games/ayo/computer.ts') &
-  typeof import('../src/lib/random.ts')
+type Ayo = typeof import('./rules.ts') & typeof import('./computer.ts') & typeof import('../../lib/random.ts')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { start } from '../../src/games/whot/rules'
-import { seeded } from '../../src/lib/random'
-import { expect, test } from '../support/town.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+import { seeded } from '../../lib/random'
+import { start } from './rules'
 
 interface View {
   code: string

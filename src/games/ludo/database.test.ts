@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import type { Caller } from '../../platform/ground.ts'
-import { gameOf, ludoCases } from '../../src/games/ludo/cases'
-import { practiceState } from '../../src/games/ludo/practice'
-import { firstDie, type LudoGame, legal, moved, pending, rolled } from '../../src/games/ludo/rules'
-import { seeded } from '../../src/lib/random'
-import { openTown, signedIn, type Town, visitor } from './town.ts'
+import type { Caller } from '../../../platform/ground.ts'
+import { openTown, signedIn, type Town, visitor } from '../../../tests/backend/town.ts'
+import { seeded } from '../../lib/random'
+import { gameOf, ludoCases } from './cases'
+import { practiceState } from './practice'
+import { firstDie, type LudoGame, legal, moved, pending, rolled } from './rules'
 
 let town: Town
 beforeAll(async () => {
@@ -198,4 +198,12 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
 
   for (let i = 2; i < 10; i++) expect((await invite('stranger@arkelo.test')).notice).toBeTruthy()
   expect((await invite(email)).error).toMatch(/ten invitations an hour/)
+})
+
+test('a script cannot fill the town with rooms', async () => {
+  const ada = await player()
+  const replies = []
+  for (let i = 0; i <= 30; i++) replies.push((await ada.ask('create')).error)
+  expect(replies.pop()).toContain('You are going too fast.')
+  expect(replies.filter(Boolean)).toEqual([])
 })
