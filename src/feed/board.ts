@@ -5,12 +5,13 @@ import { loadAll } from '../core/forum'
 import { firstSight } from '../core/frame'
 import { nameOf, person, uid } from '../core/people'
 import { dailyLockCard, dailyLocked, isRegistered } from '../core/rights'
-import { state } from '../core/state'
-import { MINUTE } from '../lib/time'
+import { state, type Thread } from '../core/state'
+import { remembered } from '../lib/remembered'
+import { MINUTE, minuteNow } from '../lib/time'
 import { byId } from '../ui/draw'
 import { feedPost } from './card'
 import { drawPosts } from './draw-posts'
-import { type BoardItem, boardItems } from './rules'
+import { boardItems, type Repost } from './rules'
 import { feedSession } from './under-way'
 
 /** The town's own words for the greeting, where its admins have written some. */
@@ -48,7 +49,7 @@ const failed = html`<div class="fail" role="alert">
 </div>`
 
 function latest() {
-  const { items, withheld } = latestItems()
+  const { items, withheld } = latestItems(state.threads, state.reposts, dailyLocked(), minuteNow())
   return html`${withheld ? dailyLockCard() : nothing}${
     items.length || withheld
       ? nothing
@@ -67,17 +68,10 @@ void firstSight.then(() => {
   renderBento()
 })
 
-/** Sorted anew only when posts or reposts changed, or a minute has passed in which one may have grown too old. */
-function latestItems() {
-  const from = [state.threads, state.reposts, dailyLocked(), Math.floor(Date.now() / MINUTE)]
-  if (from.some((value, index) => value !== madeFrom[index])) {
-    madeFrom = from
-    made = boardItems(state.threads, state.reposts, dailyLocked())
-  }
-  return made
-}
-let madeFrom: unknown[] = []
-let made: { items: BoardItem[]; withheld: boolean }
+/** Every minute a post may have grown too old. */
+const latestItems = remembered((posts: Thread[], reposts: Repost[], locked: boolean, minute: number) =>
+  boardItems(posts, reposts, locked, minute * MINUTE),
+)
 
 function greeting() {
   const { welcome_title, welcome_text } = wording()

@@ -2,18 +2,17 @@ import { additionsMark } from '../core/features'
 import { uid } from '../core/people'
 import { isRegistered } from '../core/rights'
 import { state } from '../core/state'
-import { MINUTE } from '../lib/time'
+import { remembered } from '../lib/remembered'
+import { minuteNow } from '../lib/time'
 import { social } from './social/record'
 import { feedUi } from './under-way'
-
-let last: unknown[] = []
 
 /**
  * One value for all that every post shows: who looks, what members are called, how late it is. It stays the same
  * object until something of it changes, so a card can tell at a glance that it has nothing to draw.
  */
-export function shownByAll(): unknown {
-  const now = [
+export const shownByAll = () =>
+  same(
     uid(),
     isRegistered(),
     state.isOwner,
@@ -23,8 +22,6 @@ export function shownByAll(): unknown {
     additionsMark(),
     social.changes,
     feedUi.changes,
-    Math.floor(Date.now() / MINUTE),
-  ]
-  if (now.some((value, index) => value !== last[index])) last = now
-  return last
-}
+    minuteNow(),
+  )
+const same = remembered((...all: unknown[]) => all)

@@ -3,6 +3,9 @@ export const MINUTE = 60 * SECOND
 export const HOUR = 60 * MINUTE
 export const DAY = 24 * HOUR
 
+/** Changes every minute: for what grows old while it shows. */
+export const minuteNow = () => Math.floor(Date.now() / MINUTE)
+
 const LAGOS = 'Africa/Lagos'
 
 /** Milliseconds of an ISO time; 0 when it is empty or unreadable. */
@@ -41,6 +44,11 @@ export const lagosDay = (time: number) =>
   format({ year: 'numeric', month: '2-digit', day: '2-digit', timeZone: LAGOS }, 'en-CA').format(time)
 
 export const lagosToday = () => lagosDay(Date.now())
+
+/** A date on the device's own calendar, "5 Dec 2026"; nothing for no time. */
+export const fmtDate = (time: number, options: Intl.DateTimeFormatOptions = DATE, locale?: string) =>
+  time ? format(options, locale).format(time) : ''
+const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const
 
 /** A calendar day in words. It is read as noon UTC, so no time zone moves it to the day before. */
 export const fmtDay = (day: string) =>

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { ageOn, fmtHere, localToday } from '../../lib/time'
+import { ageOn, fmtDate, fmtHere, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { copyText } from '../../ui/share'
 import { toast } from '../../ui/toast'
@@ -120,12 +120,9 @@ const line = (row: Registered) => html`<td>
   <td data-label="Age">${row.ageGroup}</td>
   <td data-label="Quarter">${row.area}</td>
   <td data-label="Interests">${row.interests.map((interest) => html`<span class="tag">${interest}</span> `)}</td>
-  <td data-label="Joined">${joined(row.joinedAt)}</td>
+  <td data-label="Joined">${fmtDate(row.joinedAt)}</td>
   <td data-label="Status">${standing(row)}</td>
   <td><div class="mod">${added('register-tools', row)}</div></td>`
-
-const joined = (time: number) =>
-  time ? new Date(time).toLocaleDateString([], { day: 'numeric', month: 'short', year: 'numeric' }) : ''
 
 function standing(row: Registered) {
   const suspended =

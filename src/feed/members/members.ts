@@ -3,7 +3,7 @@ import { openMenu } from '../../core/menu'
 import { nameOf, person, uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { type MemberId, type Person, state, type Thread } from '../../core/state'
-import { SECOND } from '../../lib/time'
+import { fmtDate, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
@@ -140,7 +140,7 @@ function profile(id: MemberId) {
         ${one.verified ? html`<span class="tag good">✓ Verified</span>` : nothing}
         ${one.area ? html`<p>${one.area}</p>` : nothing}
         <p><b>${followersText(id)} followers</b></p>
-        ${one.joinedAt ? html`<p class="soft">Joined ${joined(one.joinedAt)}</p>` : nothing}
+        ${one.joinedAt ? html`<p class="soft">Joined ${fmtDate(one.joinedAt, { month: 'long', year: 'numeric' }, 'en-NG')}</p>` : nothing}
       </div>
     </div>
     ${id === uid() ? nothing : contact(id)}
@@ -159,9 +159,6 @@ function profile(id: MemberId) {
     <p class="soft">Phone number, email, birthday and private registration details are hidden.</p>`
 }
 
-const joined = (time: number) =>
-  new Date(time).toLocaleDateString('en-NG', { month: 'long', year: 'numeric' })
-
 function contact(id: MemberId) {
   const [action, label] = FOLLOW[followStatus(id)]
   return html`<div class="actions">
@@ -174,7 +171,7 @@ const postButton = (post: Thread) => html`
   <button class="mb-row" type="button" data-open=${post.id} @click=${close}>
     <span
       ><b>${hasTitle(post) ? post.title : 'Community update'}</b
-      ><small>${new Date(post.createdAt).toLocaleDateString('en-NG')} · Open post →</small></span
+      ><small>${fmtDate(post.createdAt, {}, 'en-NG')} · Open post →</small></span
     >
   </button>`
 
