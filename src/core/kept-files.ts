@@ -22,9 +22,9 @@ export function keptFiles<File extends Blob>(place: string, redraw: () => void) 
   async function restore(): Promise<void> {
     const list = files.items
     const found: File[] = (await (await openShelf()).get(FILES, key)) ?? []
+    shelved = found
     // Thrown away meanwhile.
     if (list !== files.items) return
-    shelved = found
     for (const file of found) files.put(file)
   }
 

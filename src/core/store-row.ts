@@ -16,6 +16,8 @@ interface Answer {
 export interface Stored<Row> {
   row?: Row
   refused?: string
+  /** Of the refusal: `23505` says that there may be only one. */
+  code?: string
 }
 
 /**
@@ -52,7 +54,7 @@ async function untilHeard<Row>(
     const { data, error } = await send()
     if (!error) return { row: data as Row }
     // The same id comes from a try before the page was loaded anew.
-    if (!isLost(error) && error.code !== '23505') return { refused: error.message }
+    if (!isLost(error) && error.code !== '23505') return { refused: error.message, code: error.code }
     unheard.add(id)
     // It may still be on its way through the backend.
     if (isLost(error)) await new Promise((done) => setTimeout(done, 1500))
@@ -62,7 +64,7 @@ async function untilHeard<Row>(
   const { data, error } = found.data ? found : await send()
   if (error && isLost(error)) return {}
   unheard.delete(id)
-  return error ? { refused: error.message } : { row: data as Row }
+  return error ? { refused: error.message, code: error.code } : { row: data as Row }
 }
 
 /** A refusal has a code; a gateway that gave up waiting sends a page without one. */

@@ -7,7 +7,6 @@ import { loadMembers } from '../core/me'
 import { nameOf, uid } from '../core/people'
 import { state } from '../core/state'
 import { storeRow } from '../core/store-row'
-import { newId } from '../lib/ids'
 import { byId, draw, show } from '../ui/draw'
 import { toast } from '../ui/toast'
 import { loadReview } from './queue'
@@ -24,7 +23,7 @@ let sending = false
 export function openModPanel(kind: 'warn' | 'ban', button: HTMLElement): void {
   openedFrom = button
   problem = ''
-  state.modAction = { id: newId(), kind, userId: button.dataset.id! }
+  state.modAction = { id: crypto.randomUUID(), kind, userId: button.dataset.id! }
   drawModPanel()
   scrollTo({ top: 0 })
   byId('mod-text')?.focus({ preventScroll: true })

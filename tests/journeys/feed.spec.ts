@@ -119,6 +119,32 @@ test('a comment of which only the confirmation got lost counts as posted', async
   expect(await town.sql('select from replies where thread_id = $1', [post])).toHaveLength(1)
 })
 
+test('a comment that nobody confirmed waits in its field, and leaves it when it shows', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const post = await publish(town, await town.member(), { title: 'Who sings on Sunday?' })
+  const page = await memberPage(await town.member())
+  await page.goto(`/#post-${post}`)
+  await page.route('**/rest/v1/replies*', async (route) => {
+    if (route.request().method() === 'POST') await route.fetch()
+    await route.abort()
+  })
+  const box = page.getByLabel('Add a comment')
+  await box.fill('The youth choir.')
+  await page.getByRole('button', { name: 'Post comment' }).click()
+  await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible()
+  await expect(box).toHaveValue('The youth choir.')
+
+  await page.unroute('**/rest/v1/replies*')
+  await page.reload()
+  await expect(page.locator('.comment', { hasText: 'The youth choir.' })).toBeVisible()
+  await expect(box).toHaveValue('')
+  expect(await town.sql('select from replies where thread_id = $1', [post])).toHaveLength(1)
+})
+
 test('an answer begun on a card goes on on the page of the post, also after a reload, and goes with the sign-out', async ({
   town,
   memberPage,

@@ -1,4 +1,3 @@
-import { newId } from '../../lib/ids'
 import { draftOf, keepDraft } from '../drafts'
 import { dropPhotos, whyNotUploaded } from '../files'
 import { nameOf, uid } from '../people'
@@ -24,10 +23,24 @@ interface Letter {
 
 const place = ({ talk, about, answers }: Field) => `${talk.name} ${about}${answers ? ' answer' : ''}`
 
-export const letterIn = (field: Field) => draftOf<Letter>(place(field))
+/** What stands there now. A comment that has arrived, although the answer got lost, has left its field. */
+export function letterIn(field: Field): Letter | undefined {
+  const letter = draftOf<Letter>(place(field))
+  const { busy, photos } = underWay(field)
+  const arrived = letter && !busy && field.talk.said(field.about).find((one) => one.id === letter.id)
+  if (!arrived) return letter
+  if (letter.text.trim() !== arrived.body) {
+    keepDraft(place(field), { ...letter, id: crypto.randomUUID() })
+    return letter
+  }
+  keepDraft(place(field), null)
+  // The page is just being drawn.
+  if (photos.count) setTimeout(photos.clear)
+  return undefined
+}
 
 export function write(field: Field, text: string): void {
-  const letter = letterIn(field) ?? { id: newId() }
+  const letter = letterIn(field) ?? { id: crypto.randomUUID() }
   keepDraft(place(field), text || 'to' in letter ? { ...letter, text } : null)
 }
 
@@ -60,7 +73,7 @@ function address(talk: Talk, about: string, one: Comment, text: string): boolean
   const field = answerField(talk, about)
   if (underWay(field).busy || !requireWrite()) return false
   const to = { id: one.parentId ?? one.id, name: nameOf(one.authorId) }
-  keepDraft(place(field), { id: newId(), text, to })
+  keepDraft(place(field), { id: crypto.randomUUID(), text, to })
   underWay(field).problem = ''
   return true
 }
@@ -131,7 +144,7 @@ export async function send(
 ): Promise<Sent | undefined> {
   const now = underWay(field)
   if (now.busy || !requireWrite()) return
-  const letter = letterIn(field) ?? { id: newId(), text: '' }
+  const letter = letterIn(field) ?? { id: crypto.randomUUID(), text: '' }
   const isEmpty = !letter.text.trim() && !now.photos.count
   now.problem = isEmpty ? empty : ''
   now.busy = !isEmpty
@@ -182,7 +195,7 @@ async function deliver(field: Field, letter: Letter, word: string): Promise<Sent
   if (row.body === body && images.every((path) => row.images?.includes(path))) {
     return row.status === 'held' ? 'held' : 'posted'
   }
-  if (member === uid()) keepDraft(place(field), { ...letter, id: newId() })
+  if (member === uid()) keepDraft(place(field), { ...letter, id: crypto.randomUUID() })
   dropPhotos(images)
   throw new Error(
     `Your ${word} was posted the first time, without your latest changes. Post it again to share this one too.`,

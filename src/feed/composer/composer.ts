@@ -8,7 +8,6 @@ import { makePicker, takeFiles } from '../../core/picker'
 import { requireWrite } from '../../core/rights'
 import { toThread } from '../../core/rows'
 import { state } from '../../core/state'
-import { newId } from '../../lib/ids'
 import type { Chosen } from '../../ui/chosen-files'
 import { byId, draw, show } from '../../ui/draw'
 import { prefersStill } from '../../ui/motion'
@@ -38,7 +37,7 @@ interface Written {
   title: string
   body: string
 }
-const written = () => draftOf<Written>('post') ?? { id: newId(), title: '', body: '' }
+const written = () => draftOf<Written>('post') ?? { id: crypto.randomUUID(), title: '', body: '' }
 const write = (change: Partial<Written>) => keepDraft('post', { ...written(), ...change })
 
 const postPhotos = makePicker(() => MOST_MEDIA.post - storyVideo.count, paint, 'photos of the post')
@@ -52,6 +51,8 @@ const camera = makeCamera({
 export function openComposer(): void {
   if (!requireWrite()) return
   problem = ''
+  // It was published, although the page was loaded anew or the line broke before anybody said so.
+  if (!task && state.threads.some((post) => post.id === written().id)) closeComposer()
   if (byId('composer')!.hidden) {
     closePanels()
     left = scrollY
@@ -233,7 +234,7 @@ async function publish(): Promise<void> {
       if (author === uid()) showPublished(row)
     } catch (error) {
       if (author !== uid()) return
-      if (error instanceof PublishedBefore) write({ id: newId() })
+      if (error instanceof PublishedBefore) write({ id: crypto.randomUUID() })
       fail((error as Error).message)
     }
   })
