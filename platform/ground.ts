@@ -18,7 +18,7 @@ export type Query = <Row = Record<string, unknown>>(text: string, values?: unkno
 
 export interface Database {
   /** One transaction with all rights, for the services' own bookkeeping. A patient one lets others go first. */
-  asService<T>(run: (query: Query) => Promise<T>, options?: { patient?: boolean }): Promise<T>
+  asService<T>(run: (query: Query) => Promise<T>, options?: ServiceOptions): Promise<T>
   /** One transaction under the caller's role and claims, so that row-level security decides. */
   asCaller<T>(caller: Caller, run: (query: Query) => Promise<T>, options?: CallerOptions): Promise<T>
   /** Called after each transaction that wrote something has been committed. */
@@ -26,6 +26,12 @@ export interface Database {
   /** Puts a copy of the whole embedded database into a folder, to start others from. */
   copyTo?(path: string): Promise<void>
   close(): Promise<void>
+}
+
+export interface ServiceOptions {
+  patient?: boolean
+  /** Milliseconds that a statement may take, on the embedded database. */
+  timeLimit?: number
 }
 
 export interface CallerOptions {

@@ -1,8 +1,8 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { protocol } from '@electric-sql/pglite'
+import { letGo, passingFolder } from '../passing.ts'
 import { claimFolder } from './folder.ts'
 import { type Row, readerOf, type Session, type Sessions, type Statement, toText } from './session.ts'
 import { takeTurns } from './turns.ts'
@@ -17,7 +17,8 @@ export async function openEmbedded(dataDir: string, template?: string): Promise<
   const unusable = (error: Error) => {
     throw new Error(`The data folder "${dataDir}" cannot be used: ${error.message}`, { cause: error })
   }
-  const folder = dataDir === 'memory' ? passingFolder(template) : await claimFolder(dataDir).catch(unusable)
+  const folder =
+    dataDir === 'memory' ? claimPassingFolder(template) : await claimFolder(dataDir).catch(unusable)
   const inTurn = takeTurns()
 
   let engine: Engine | undefined
@@ -53,21 +54,11 @@ export async function openEmbedded(dataDir: string, template?: string): Promise<
   }
 }
 
-/** Keeps the data of a town in memory for as long as the town is open. */
-function passingFolder(template?: string) {
-  const path = mkdtempSync(join(tmpdir(), 'town-data-'))
-  const remove = () => rmSync(path, { recursive: true, force: true })
-  process.once('exit', remove)
+/** For a town in memory. */
+function claimPassingFolder(template?: string) {
+  const path = passingFolder()
   if (template) cpSync(template, path, { recursive: true })
-  return {
-    path,
-    requireRoom: undefined,
-    async finished() {},
-    async release() {
-      process.off('exit', remove)
-      remove()
-    },
-  }
+  return { path, requireRoom: undefined, async finished() {}, release: async () => letGo(path) }
 }
 
 type Engine = Awaited<ReturnType<typeof startEngine>>

@@ -69,7 +69,7 @@ async function hasEnded(pid: number): Promise<boolean> {
   return !isRunning(pid)
 }
 
-function isRunning(pid: number): boolean {
+export function isRunning(pid: number): boolean {
   if (!pid) return false
   try {
     process.kill(pid, 0)

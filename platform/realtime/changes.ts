@@ -163,7 +163,8 @@ async function readableRows(
           JSON.stringify(audiences.map(({ caller }) => caller)),
         ],
       ),
-    { patient: true },
+    // A policy that never ends must not hold up everybody.
+    { patient: true, timeLimit: 8000 },
   )
   const problem = found.find((one) => one.problem)
   if (problem) console.error(`Change feed, table ${table}: ${problem.problem}`)
