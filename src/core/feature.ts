@@ -139,7 +139,7 @@ export type Addition<Show> = Show | [order: number, show: Show]
  * answers with markup or nothing. A feature with a spot of its own declares it here from its folder.
  */
 export interface Spots {
-  /** Between the header and whatever place shows. */
+  /** Between the header and whatever place shows. One that can be open carries `data-panel`. */
   panels(): unknown
   /** The bar there shows one thing at a time: the first of these. */
   notice(): Notice | null | undefined

@@ -26,6 +26,9 @@ export function backToReading(): void {
   })
 }
 
+/** Whether something lies over the page: a dialog, or what carries `data-panel`, as the menu and the composer do. */
+export const isCovered = () => document.querySelector('dialog[open], [data-panel]:not([hidden])') !== null
+
 /** What had the focus is no longer shown: the Tab key goes on from the start of the view. */
 export function findFocus(): void {
   const focused = document.activeElement

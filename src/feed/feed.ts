@@ -17,7 +17,7 @@ import { renderThread } from './thread/thread'
 listenForEmoji()
 listenForChatEmoji()
 
-const composer = html`<section id="composer" class="panel read" aria-label="New post" hidden></section>`
+const composer = html`<section id="composer" data-panel class="panel read" aria-label="New post" hidden></section>`
 
 /** The rest of the feed: nothing here is needed before the first post shows. */
 export default {

@@ -60,7 +60,7 @@ const once =
 const taps = (acts: Record<string, Act>, isAllowed?: () => boolean) =>
   Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, once(act, isAllowed)]))
 
-const modPanel = html`<section id="modPanel" class="panel read" aria-label="Moderator action" hidden></section>`
+const modPanel = html`<section id="modPanel" data-panel class="panel read" aria-label="Moderator action" hidden></section>`
 
 export default {
   draw: { review: renderReview },

@@ -4,7 +4,7 @@ import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { config, publicUrl } from '../config'
 import { records } from '../features'
-import { findFocus } from '../focus'
+import { findFocus, isCovered } from '../focus'
 import { loadAll } from '../forum'
 import { closePanels, go, render } from '../frame'
 import { loadMe } from '../me'
@@ -168,14 +168,13 @@ window.tavroCanApplyAndroidUpdate = () => {
   const isPlaying = [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (media) => !media.paused && !media.ended,
   )
-  const dialogs = [...document.querySelectorAll<HTMLElement>('dialog[open], [aria-modal="true"]')]
+  const layers = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
   return (
     !document.hidden &&
     state.view === 'list' &&
     state.cat === 'home' &&
-    !dialogs.some((dialog) => dialog.offsetParent !== null || dialog.matches('dialog[open]')) &&
-    !menuIsOpen() &&
-    !document.querySelector('.main > section:not([data-place], [hidden])') &&
+    !isCovered() &&
+    !layers.some((layer) => layer.offsetParent) &&
     !records().some(({ busy }) => busy?.()) &&
     !focused?.matches('input, textarea, select, [contenteditable]') &&
     !isPlaying &&

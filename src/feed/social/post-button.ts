@@ -1,16 +1,9 @@
+import { isCovered } from '../../core/focus'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
-import { byId, show } from '../../ui/draw'
+import { show } from '../../ui/draw'
 
 const PLACES = new Set(['home', 'discussion', 'all'])
-const PANELS = [
-  'authPanel',
-  'mfaPanel',
-  'registerPanel',
-  'composer',
-  'tavActivityPanel',
-  'mobileCategoryPanel',
-]
 
 let button: HTMLButtonElement | undefined
 
@@ -43,15 +36,9 @@ function place(): void {
   document.body.classList.toggle('post-fab-active', shown)
 }
 
-const isOpen = (id: string) => {
-  const panel = byId(id)
-  return Boolean(panel && !panel.hidden)
-}
-
 function isWanted(): boolean {
   if (!uid() || state.view !== 'list' || !PLACES.has(state.cat) || scrollY < 160) return false
-  if (document.fullscreenElement || PANELS.some(isOpen) || document.querySelector('dialog[open]'))
-    return false
+  if (document.fullscreenElement || isCovered()) return false
   if (document.activeElement?.matches('input, textarea, select, [contenteditable]')) return false
   return ![...document.querySelectorAll('[data-action="compose"]')].some(isInSight)
 }

@@ -19,6 +19,7 @@ declare module '../../core/feature' {
 
 const panel = document.createElement('section')
 Object.assign(panel, { id: 'tavActivityPanel', className: 'drop nt-panel', hidden: true })
+panel.dataset.panel = ''
 panel.ariaLabel = 'Your notifications'
 document.getElementById('headerButtons')?.after(panel)
 
