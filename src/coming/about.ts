@@ -16,16 +16,6 @@ export default {
       search: ['🔴', 'Tavro Live', 'Live classes and talks', 'live class video stream teach', 30],
     },
     session: { item: '#live-', opener: 'openLiveMeeting' },
-    chat: {
-      header: [10, 'Chat'],
-      menu: [20, 'Chatroom'],
-      preview: [
-        'Chatroom',
-        'Private conversations and member-created groups.',
-        'Sign in to send a chat request, message a member or use audio and video calling. Private conversations are never shown in this preview.',
-      ],
-      search: ['💬', 'Chatroom', 'Talk with members in your area', 'chat messages rooms groups talk', 40],
-    },
     family: {
       menu: [30, 'Vedor Family'],
       preview: [

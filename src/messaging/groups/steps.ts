@@ -1,6 +1,6 @@
-import { uid } from '../../core/people'
 import { latestAnswer } from '../../ui/latest'
-import { explain } from '../call'
+import { merged } from '../../ui/merged'
+import { explain, Refusal } from '../call'
 import { isAtEnd, toEnd } from '../scroll'
 import { changeGroup, createGroup, findCandidates, readCards, readGroup, sendToGroup } from './data'
 import { dialog, newPicker, type Question, type Screen, type Sheet } from './record'
@@ -21,57 +21,45 @@ export function show(sheet: Sheet, screen: Screen, status = ''): void {
   if (screen === 'new' || screen === 'invite') void search(sheet)
 }
 
-// ---- Reading: an answer counts only while its screen shows
-
-const newest = latestAnswer(() => `${uid()} ${dialog.sheet?.screen} ${dialog.sheet?.group}`)
-
-export async function refresh(): Promise<void> {
+/** Reads anew what the screen shows. Whoever asks while it runs gets one more pass. */
+export const refresh = merged(async () => {
   const { sheet } = dialog
-  if (!sheet || sheet.busy) return
-  if (sheet.screen === 'list') await loadList(sheet)
-  if (sheet.screen === 'chat') await loadGroup(sheet)
-}
-
-async function loadList(sheet: Sheet): Promise<void> {
+  if (!sheet) return
+  const { screen, group, room } = sheet
+  const isHere = () => dialog.sheet === sheet && sheet.screen === screen && sheet.group === group
   try {
-    await newest(readCards(sheet.room), (cards) => {
-      sheet.cards = cards
-    })
+    if (screen === 'list') {
+      const cards = await readCards(room)
+      if (isHere()) sheet.cards = cards
+    }
+    if (screen === 'chat') {
+      const snapshot = await readGroup(group!)
+      if (isHere()) sheet.snapshot = snapshot
+    }
   } catch (error) {
+    if (!isHere()) return
+    if (error instanceof Refusal) sheet.snapshot = null
     sheet.status = explain(error)
   }
   redraw(sheet)
-}
+})
 
 export async function openGroup(sheet: Sheet, id: string, status = ''): Promise<void> {
   Object.assign(sheet, { group: id, snapshot: null, text: '' })
-  show(sheet, 'chat')
-  await loadGroup(sheet)
-  sheet.status ||= status
+  await toGroup(sheet, status)
   redraw(sheet, true)
-}
-
-async function loadGroup(sheet: Sheet): Promise<void> {
-  try {
-    await newest(readGroup(sheet.group!), (snapshot) => {
-      sheet.snapshot = snapshot
-    })
-  } catch (error) {
-    Object.assign(sheet, { snapshot: null, status: explain(error) })
-  }
-  redraw(sheet)
 }
 
 function toList(sheet: Sheet): void {
   Object.assign(sheet, { group: null, snapshot: null })
   show(sheet, 'list')
-  void loadList(sheet)
+  void refresh()
 }
 
 /** Back to the conversation, with what has changed there. */
 async function toGroup(sheet: Sheet, status = ''): Promise<void> {
   show(sheet, 'chat')
-  await loadGroup(sheet)
+  await refresh()
   sheet.status ||= status
   redraw(sheet)
 }
@@ -123,7 +111,7 @@ const FORMS: Record<string, (sheet: Sheet, form: HTMLFormElement) => Promise<unk
     if (!text) return
     await sendToGroup(sheet.group!, sheet.nextId, text)
     Object.assign(sheet, { text: '', nextId: crypto.randomUUID() })
-    await loadGroup(sheet)
+    await refresh()
     redraw(sheet, true)
     sheet.dialog.element.querySelector('textarea')?.focus()
   },
@@ -166,6 +154,8 @@ export function searchSoon(event: Event): void {
   clearTimeout(pause)
   pause = setTimeout(search, 250, sheet)
 }
+
+const newest = latestAnswer(() => dialog.sheet?.picker)
 
 async function search(sheet: Sheet): Promise<void> {
   const { picker } = sheet
@@ -227,7 +217,7 @@ const ACTIONS: Record<string, (sheet: Sheet, id: string) => unknown> = {
   decline: (sheet, id) =>
     run(sheet, async () => {
       await changeGroup('decline', id)
-      await loadList(sheet)
+      await refresh()
     }),
   members: (sheet) => show(sheet, 'members'),
   manage: (sheet) => show(sheet, 'manage'),
