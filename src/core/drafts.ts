@@ -27,11 +27,14 @@ interface Kept {
 }
 let kept = recallJson(KEY, 'tab') as Kept | null
 
-const own = () => (kept && kept.member === uid() ? kept.drafts : {})
-
-addEventListener('tavro-auth-changed', () => {
-  if (!kept || kept.member === uid()) return
-  kept = null
-  keep(KEY, null, 'tab')
-  indexedDB.deleteDatabase(FILES)
-})
+/** Somebody else's are gone as soon as anybody looks, and at the latest with the sign-out. */
+function own(): Kept['drafts'] {
+  if (kept?.member === uid()) return kept.drafts
+  if (kept) {
+    kept = null
+    keep(KEY, null, 'tab')
+    indexedDB.deleteDatabase(FILES)
+  }
+  return {}
+}
+addEventListener('tavro-auth-changed', own)

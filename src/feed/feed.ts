@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import type { Feature } from '../core/feature'
 import './comments'
 import { community } from './community'
-import { draft, hideComposer } from './composer/composer'
+import { closeComposer, draft, hideComposer } from './composer/composer'
 import { listenForChatEmoji } from './emoji/chat-emoji'
 import { listenForEmoji } from './emoji/emoji'
 import { closeLightbox, openLightbox } from './media/lightbox'
@@ -33,6 +33,7 @@ export default {
   },
   adds: { panels: () => composer, me: [20, followsBox] },
   close: hideComposer,
+  signedOut: closeComposer,
   busy() {
     const { body, media } = draft()
     return Boolean(body.trim() || media)

@@ -72,7 +72,7 @@ export function hideComposer(): boolean {
 }
 
 /** Leaves nothing behind. */
-function closeComposer(): void {
+export function closeComposer(): void {
   camera.stop(true)
   show('composer', false)
   keepDraft('post', null)
@@ -273,12 +273,6 @@ addEventListener('pagehide', () => camera.stop(true))
 addEventListener('beforeunload', (event) => {
   const { body, media } = draft()
   if (task || (!byId('composer')!.hidden && (body.trim() || media))) event.preventDefault()
-})
-let writer = uid()
-addEventListener('tavro-auth-changed', () => {
-  if (writer === uid()) return
-  writer = uid()
-  if (details()) closeComposer()
 })
 
 declare global {
