@@ -99,9 +99,9 @@ const follows = `
   where a <> b on conflict do nothing`
 
 const findable = [
-  `insert into app.findable (id, kind, post_id, member_id, is_daily, created_at, text)
-   select id, 'post', id, author_id, category = 'discussion', created_at, app.post_text(t) from public.threads t`,
-  `insert into app.findable (id, kind, post_id, member_id, is_daily, created_at, text)
-   select r.id, 'comment', t.id, r.author_id, t.category = 'discussion', r.created_at, app.comment_text(r)
+  `insert into app.findable (kind, id, post_id, member_id, is_daily, created_at, text)
+   select 'post', id, id, author_id, category = 'discussion', created_at, app.post_text(t) from public.threads t`,
+  `insert into app.findable (kind, id, post_id, member_id, is_daily, created_at, text)
+   select 'comment', r.id, t.id, r.author_id, t.category = 'discussion', r.created_at, app.comment_text(r)
    from public.replies r join public.threads t on t.id = r.thread_id`,
 ]

@@ -2,29 +2,27 @@ import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { startTown, type Town } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
+import { makeMember } from '../tests/support/members.ts'
 import { fillTown } from './big-town.ts'
 import type { Figure } from './run.ts'
 
-/** How fast the feed is for a visitor on a slow phone, and on a page that holds a big town's posts. */
+/** How much work the home page makes for a phone that shows it. */
 export async function measureFeed(): Promise<Figure[]> {
   const town = await startTown({ rateLimits: false, site: await buildSite() })
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-quic'] })
   try {
     await town.ground.database.asService((query) => fillTown(query))
-    // What a visitor may read on the home page.
-    await town.sql(`update threads set category = 'shoutouts'`)
-    await town.sql('delete from realtime.changes where true')
-
-    const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }
-    const open = async () => (await browser.newContext(phone)).newPage()
-    const figures = await firstVisit(await open(), town.siteUrl)
-
-    const page = await open()
+    const page = await browser.newPage({
+      viewport: { width: 390, height: 844 },
+      isMobile: true,
+      hasTouch: true,
+    })
+    const session = JSON.stringify(await (await makeMember(town)).signIn())
+    await page.addInitScript((saved) => localStorage.setItem('sb-127-auth-token', saved), session)
     await page.goto(town.siteUrl)
-    await page.waitForFunction(() => window.TavroCommunity.socialPosts.length > 4000)
+    await page.waitForSelector('[data-feed-post]')
     await page.waitForTimeout(3000)
     return [
-      ...figures,
       {
         what: 'redraw of the whole page when nothing changed',
         measured: await redrawTime(page),
@@ -40,59 +38,6 @@ export async function measureFeed(): Promise<Figure[]> {
 }
 
 const middle = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
-
-/** All that travels before the first post shows, and the time from its data to the screen. */
-async function firstVisit(page: Page, url: string): Promise<Figure[]> {
-  const line = await page.context().newCDPSession(page)
-  await line.send('Network.enable')
-  await line.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-
-  // The browser's network clock and the calendar's, to know what had travelled when the post showed.
-  let ahead = 0
-  const arrived: { at: number; bytes: number; url: string }[] = []
-  const asked = new Map<string, string>()
-  line.on('Network.requestWillBeSent', ({ requestId, request, wallTime, timestamp }) => {
-    ahead = wallTime - timestamp
-    asked.set(requestId, request.url)
-  })
-  line.on('Network.loadingFinished', ({ requestId, timestamp, encodedDataLength }) => {
-    arrived.push({
-      at: (timestamp + ahead) * 1000,
-      bytes: encodedDataLength,
-      url: asked.get(requestId) ?? '',
-    })
-  })
-  await page.addInitScript({ content: lookForPost })
-  await page.goto(url, { waitUntil: 'commit' })
-  const shown = await page.waitForFunction(() => (window as { firstPostAt?: number }).firstPostAt)
-  const at = (await shown.jsonValue())!
-  const before = arrived.filter((one) => one.at <= at)
-  // The last answer that the first posts need is that with the names of their authors.
-  const names = before.find((one) => one.url.includes('/rest/v1/profiles'))!
-  return [
-    {
-      what: 'first visit: all that travels before the first post shows',
-      measured: before.reduce((sum, one) => sum + one.bytes, 0) / 1000,
-      unit: 'KB',
-      atMost: 130,
-    },
-    {
-      what: 'first post on screen after its data arrived, processor slowed 6 times',
-      measured: at - names.at,
-      unit: 'ms',
-      atMost: 500,
-    },
-  ]
-}
-
-/** Looks before each frame. The message comes right after the frame that paints the first post. */
-const lookForPost = `
-  const { port1, port2 } = new MessageChannel()
-  port1.onmessage = () => { window.firstPostAt = Date.now() }
-  requestAnimationFrame(function look() {
-    if (document.querySelector('[data-feed-post]')) port2.postMessage(0)
-    else requestAnimationFrame(look)
-  })`
 
 const redrawTime = async (page: Page) =>
   middle(

@@ -4,18 +4,17 @@ import { keep } from '../ui/storage'
 import { toast } from '../ui/toast'
 import type { Community } from './feature'
 import { onArrival } from './features'
+import { postsTagged } from './forum'
 import { go, render, renderCats } from './frame'
 import { staffAccess } from './me'
 import { openMfa, openRegister, openSignIn } from './panels'
-import { isMine, nameOf, person, photoUrl, uid } from './people'
+import { nameOf, person, photoUrl, uid } from './people'
 import { places } from './places'
-import { dailyLocked, isSiteAdminMe, profileComplete } from './rights'
-import { type Client, type MemberId, type StaffAccess, type Status, state, type Thread } from './state'
-import { CAT } from './vocabulary'
+import { isSiteAdminMe, profileComplete } from './rights'
+import { type Client, type MemberId, type StaffAccess, state, type Thread } from './state'
 
 export const SIGNUP_TYPE_KEY = 'tavro-signup-type'
 
-const isTagged = (post: Thread, tag: string) => post.title.toLowerCase().startsWith(tag.toLowerCase())
 const CONNECT = '[Home & Abroad]'
 const STUDY = '[Study help]'
 
@@ -67,6 +66,7 @@ const own = {
     return state.view === 'thread' ? state.open : null
   },
 
+  /** The members whom the page has had to show. For all of them ask `tav_members`. */
   get socialPeople() {
     return [...state.people].map(([id, one]) => ({ id, name: one.displayName }))
   },
@@ -81,8 +81,10 @@ const own = {
       avatar: person(id).avatarUrl,
     }))
   },
+  /** The posts that the page holds, with all those that belong to a feature: `[Arkelo Talent] …`. */
   get socialPosts() {
-    return visiblePosts().map((post) => ({
+    postsTagged('[')
+    return state.threads.filter(isVisible).map((post) => ({
       id: post.id,
       authorId: post.authorId,
       title: post.title,
@@ -94,11 +96,11 @@ const own = {
   },
 
   get connectPosts() {
-    return state.threads.filter((post) => isTagged(post, CONNECT)).map(connectPost)
+    return postsTagged(CONNECT).map(connectPost)
   },
   get connectionPosts() {
-    return visiblePosts()
-      .filter((post) => isTagged(post, CONNECT))
+    return postsTagged(CONNECT)
+      .filter(isVisible)
       .map((post) => ({ ...connectPost(post), authorId: post.authorId }))
   },
 
@@ -110,19 +112,18 @@ const own = {
   },
 
   get studyQuestions() {
-    return state.threads
-      .filter((post) => isTagged(post, STUDY))
-      .map((post) => ({ id: post.id, title: post.title, body: post.body, author: nameOf(post.authorId) }))
+    return postsTagged(STUDY).map((post) => ({
+      id: post.id,
+      title: post.title,
+      body: post.body,
+      author: nameOf(post.authorId),
+    }))
   },
 
   /** Opens what a person needs to take part: sign-in, or registration for a signed-in member. */
   signIn: () => void (state.session ? openRegister() : openSignIn()),
   avatarUrl: (id: MemberId) => person(id).avatarUrl,
   toast: (message: string) => toast(message),
-
-  get searchData() {
-    return searchData()
-  },
 }
 
 /** The same for features, which answer here under names of their own. */
@@ -142,7 +143,7 @@ declare global {
 
 expose('TavroCommunity', TavroCommunity)
 
-const visiblePosts = () => state.threads.filter((post) => post.status === 'visible')
+const isVisible = (post: Thread) => post.status === 'visible'
 
 const connectPost = (post: Thread) => ({
   id: post.id,
@@ -151,58 +152,3 @@ const connectPost = (post: Thread) => ({
   author: nameOf(post.authorId),
   createdAt: post.createdAt,
 })
-
-/** What the member may find: what others see too, one's own, and everything for moderators. */
-function searchData() {
-  const { threads, replies, people, isOwner, session } = state
-  const sources = [threads, replies, people, isOwner, session?.user.id]
-  // The search asks at every key; the same record comes back while nothing behind it changed.
-  if (!found || sources.some((source, index) => source !== found!.sources[index])) {
-    found = { sources, data: findable() }
-  }
-  return found.data
-}
-let found: { sources: unknown[]; data: ReturnType<typeof findable> } | null = null
-
-function findable() {
-  const locked = dailyLocked()
-  const isSeen = (item: { status: Status; authorId: MemberId }) =>
-    item.status === 'visible' || state.isOwner || isMine(item.authorId)
-  const seen = state.threads.filter(isSeen)
-  const open = new Map(
-    seen.filter((post) => !locked || post.category !== 'discussion').map((post) => [post.id, post]),
-  )
-  const posts = new Map<MemberId, number>()
-  for (const post of seen) posts.set(post.authorId, (posts.get(post.authorId) ?? 0) + 1)
-
-  return {
-    threads: [...open.values()].map((post) => ({
-      id: post.id,
-      title: post.title,
-      body: post.body,
-      category: CAT[post.category]?.name ?? 'Daily Update',
-      authorId: post.authorId,
-      author: nameOf(post.authorId),
-      createdAt: post.createdAt,
-    })),
-    replies: state.replies
-      .filter((reply) => open.has(reply.threadId) && isSeen(reply))
-      .map((reply) => ({
-        threadId: reply.threadId,
-        threadTitle: open.get(reply.threadId)!.title,
-        body: reply.body,
-        author: nameOf(reply.authorId),
-        createdAt: reply.createdAt,
-      })),
-    people: [...state.people].map(([id, one]) => ({
-      id,
-      name: one.displayName,
-      area: one.area,
-      // Drawn for the few that are shown.
-      get avatar() {
-        return person(id).avatarUrl
-      },
-      posts: posts.get(id) ?? 0,
-    })),
-  }
-}

@@ -1,11 +1,13 @@
 import { settle } from '../ui/settle'
 import type { Change, Feature } from './feature'
 import { features, type Known, onArrival } from './features'
-import { dropHidden, loadAll, readAgain } from './forum'
+import { isTalkHere, loadAll, readAgain, takenDown } from './forum'
 import { render } from './frame'
+import { BOARD_LENGTH } from './limits'
 import { loadMe } from './me'
 import { uid } from './people'
-import { state } from './state'
+import { toThread } from './rows'
+import { state, type Thread } from './state'
 
 /**
  * Follows what others do. Each channel subscribes by itself, so a backend that lacks one feature's tables still tells
@@ -46,53 +48,88 @@ onArrival((record, feature) => {
   if (following) followFeature(record, feature)
 })
 
-// ---- The forum: rows that changed are collected and read together
+// ---- The forum: rows that changed are collected and read together, as far as the page holds them
 
 const changed = {
   threads: new Set<string>(),
   replies: new Set<string>(),
   profiles: new Set<string>(),
-  likes: new Set<string>(),
+  counts: new Set<string>(),
+  takenDown: new Set<string>(),
 }
 
 const readChanged = settle(() => {
   if (document.hidden) return
   if (state.status === 'error') return void loadAll()
-  const { threads, replies, profiles, likes } = changed
-  void readAgain({ threads: [...threads], replies: [...replies], profiles: [...profiles], likes: [...likes] })
-  if (threads.size || replies.size) void dropHidden()
+  const { takenDown: gone, ...others } = Object.fromEntries(
+    Object.entries(changed).map(([kind, ids]) => [kind, [...ids]]),
+  )
   for (const ids of Object.values(changed)) ids.clear()
+  if (Object.values(others).some((ids) => ids.length)) void readAgain(others)
+  if (gone!.length) takenDown(gone!)
 }, 300)
 
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden && Object.values(changed).some((ids) => ids.size)) readChanged()
 })
 
-const rowChanged = (table: 'threads' | 'replies' | 'profiles') => (change: Change) => {
-  changed[table].add(change.new?.id ?? change.old?.id)
+function read(kind: keyof typeof changed, id: string): void {
+  changed[kind].add(id)
   readChanged()
 }
 
-function likeChanged({ eventType, new: added, old }: Change): void {
-  const like = eventType === 'DELETE' ? old : added
-  if (!like?.thread_id) return
-  if (like.user_id === uid()) {
-    // The member likes on another device too.
-    const mine = new Set(state.myLikes)
-    if (eventType === 'DELETE') mine.delete(like.thread_id)
-    else mine.add(like.thread_id)
-    state.myLikes = mine
-  }
-  changed.likes.add(like.thread_id)
-  readChanged()
+const heldPost = (id: string) => state.threads.find((post) => post.id === id)
+
+const FORUM: NonNullable<Feature['news']> = {
+  threads({ eventType, new: row, old }: Change) {
+    const id = eventType === 'DELETE' ? old.id : row.id
+    const post = heldPost(id)
+    // Every comment moves its post, which shows nothing of that.
+    if (
+      post ? eventType === 'DELETE' || hasChanged(post, toThread(row)) : row && belongsOnBoard(toThread(row))
+    ) {
+      read('threads', id)
+    }
+  },
+  replies({ eventType, new: row, old }: Change) {
+    const id = eventType === 'DELETE' ? old.id : row.id
+    const isHere = state.replies.some((reply) => reply.id === id)
+    if (eventType === 'DELETE') return isHere && read('replies', id)
+    // A moderator reads what waits for one, wherever it stands.
+    if (isHere || isTalkHere(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
+    if (heldPost(row.thread_id)) read('counts', row.thread_id)
+  },
+  likes({ eventType, new: added, old }: Change) {
+    const isGone = eventType === 'DELETE'
+    const { thread_id: id, user_id: by } = isGone ? old : added
+    if (!heldPost(id)) return
+    // The member likes on another device too. Of a like that was taken back nobody hears whose it was.
+    if (!isGone && by === uid()) state.myLikes = new Set(state.myLikes).add(id)
+    read(isGone && state.myLikes.has(id) ? 'threads' : 'counts', id)
+  },
+  profiles({ new: row, old }: Change) {
+    const id = row?.id ?? old.id
+    if (state.people.has(id) || id === uid()) read('profiles', id)
+  },
+  tav_post_reposts({ eventType, new: row, old }: Change) {
+    const repost = eventType === 'DELETE' ? state.reposts.find((one) => one.id === old.id) : row
+    if (!repost) return
+    state.reposts = state.reposts.filter((one) => one.id !== repost.id)
+    if (eventType !== 'DELETE') state.reposts = [repost, ...state.reposts]
+    read('threads', repost.thread_id)
+  },
+  tav_taken_down({ new: row, old }: Change) {
+    const id = row?.post_id ?? old.post_id
+    if (heldPost(id)) read('takenDown', id)
+  },
 }
 
-const FORUM = {
-  threads: rowChanged('threads'),
-  replies: rowChanged('replies'),
-  likes: likeChanged,
-  profiles: rowChanged('profiles'),
-}
+const hasChanged = (post: Thread, now: Thread) =>
+  (['title', 'body', 'status', 'pinned', 'editedAt'] as const).some((part) => post[part] !== now[part])
+
+/** A new post, or one that was approved or pinned just now. */
+const belongsOnBoard = ({ createdAt, pinned }: Thread) =>
+  pinned || createdAt > (state.threads[BOARD_LENGTH - 1]?.createdAt ?? 0)
 
 // ---- What moderators decide about the member
 

@@ -707,17 +707,19 @@ export type Database = {
       tav_taken_down: {
         Row: {
           at: string
-          id: string
+          post_id: string
         }
         Insert: {
           at?: string
-          id: string
+          post_id: string
         }
         Update: {
           at?: string
-          id?: string
+          post_id?: string
         }
-        Relationships: []
+        Relationships: [
+          { foreignKeyName: 'tav_taken_down_post_id_fkey'; columns: ['post_id']; isOneToOne: true; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
       }
       tav_told: {
         Row: {
@@ -879,7 +881,9 @@ export type Database = {
         Returns: Json
       }
       tav_board: {
-        Args: Record<PropertyKey, never>
+        Args: {
+          p_held?: string[] | null
+        }
         Returns: Json
       }
       tav_cards: {
@@ -968,6 +972,18 @@ export type Database = {
         }
         Returns: Json
       }
+      tav_comments: {
+        Args: {
+          p_post: string | null
+        }
+        Returns: Json
+      }
+      tav_counts: {
+        Args: {
+          p_posts: string[] | null
+        }
+        Returns: Json
+      }
       tav_edit_update: {
         Args: {
           p_body: string | null
@@ -997,6 +1013,7 @@ export type Database = {
         Args: {
           p_known?: Json | null
           p_members?: string[] | null
+          p_posts?: string[] | null
         }
         Returns: Json
       }
@@ -1021,9 +1038,9 @@ export type Database = {
         }
         Returns: undefined
       }
-      tav_like_counts: {
+      tav_members: {
         Args: {
-          p_posts?: string[] | null
+          p_text?: string | null
         }
         Returns: Json
       }

@@ -2,13 +2,28 @@ import { merged } from '../ui/merged'
 import { allPages } from './backend'
 import { render, renderPlace } from './frame'
 import { loadMembers } from './me'
-import { repliesTo, uid } from './people'
-import { toPerson, toReply, toThread } from './rows'
-import { type Client, type Reply, state, type Thread } from './state'
+import { holdPeople, repliesTo, strangers, uid } from './people'
+import { toReply, toThread } from './rows'
+import { type MemberId, type Reply, state, type Thread } from './state'
+import { wanted } from './wanted'
+
+// The page holds the posts that it shows or has shown, with their people and counts, and never the town's whole past.
+// Whoever needs more asks for it: by drawing it (`postNamed`, `commentsOn`, `nameOf`), or the database, which counts,
+// sorts and searches (`tav_posts`, `tav_search`).
+
+/** Posts as the database brings them, with everything that their cards show. */
+export interface Cards {
+  posts: { id: string }[]
+  people: { id: string }[]
+  likes: Record<string, number>
+  comments: Record<string, number>
+  liked: string[]
+  reposted: string[]
+}
 
 /**
- * Reads posts, comments, likes and profiles anew. A call made while a load runs makes that load run once more,
- * and every caller waits for its end.
+ * Reads the home board, and anew what the page holds beside it. A call made while a load runs makes that load run once
+ * more, and every caller waits for its end.
  */
 export const loadAll = merged(readForum, render)
 
@@ -16,34 +31,23 @@ async function readForum(): Promise<boolean> {
   const { sb } = state
   if (!sb) return false
   if (!navigator.onLine) return failed()
-  if (state.status === 'loading') await firstLook(sb).catch(() => {})
-
   const me = uid()
-  const before = { ...state }
-  const [threads, replies, people, counts, mine] = await Promise.all([
-    loadThreadPages(),
-    allPages((from, to) => sb.from('replies').select('*').order('created_at').order('id').range(from, to)),
-    allPages((from, to) => sb.from('profiles').select('*').order('id').range(from, to)),
-    sb.rpc('tav_like_counts'),
-    ownLikes(sb, me),
-  ])
+  const held = new Set(state.threads.slice(0, 900).map((post) => post.id))
+  if (state.view === 'thread' && state.open) held.add(state.open)
+
+  const take = reading(held)
+  const { data, error } = await sb.rpc('tav_board', { p_held: [...held] })
   // Somebody else is here by now, who has asked for a reading of their own.
   if (me !== uid()) return true
-  if (threads.error || replies.error || people.error || counts.error || mine.error) return failed()
-
-  const profiles = new Map(people.data.map((row) => [row.id, toPerson(row)]))
-  const likes = new Map(Object.entries(counts.data as Record<string, number>))
-  state.threads = listed(threads.data.map(toThread), before.threads, state.threads, newestFirst)
-  state.replies = listed(replies.data.map(toReply), before.replies, state.replies, oldestFirst)
-  state.people = withChanges(profiles, before.people, state.people)
-  state.likeCounts = withChanges(likes, before.likeCounts, state.likeCounts)
-  state.myLikes = new Set(
-    withChanges(ids(mine.data.map((row) => row.thread_id)), ids(before.myLikes), ids(state.myLikes)).keys(),
-  )
-  state.canNestReplies = !replies.data[0] || 'parent_id' in replies.data[0]
-
-  await Promise.all([loadReposts(), state.view === 'members' ? loadMembers() : undefined])
+  if (error) return failed()
+  const board = data as unknown as Cards & { reposts: typeof state.reposts }
+  take(board)
+  state.reposts = board.reposts
+  talks.forget()
+  profiles.forget()
+  tags.forget()
   state.status = 'ready'
+  if (state.view === 'members') await loadMembers()
   return true
 }
 
@@ -52,210 +56,220 @@ function failed(): false {
   return false
 }
 
+// ---- Posts
+
+const cards = wanted((ids) => readAgain({ threads: ids }))
+
+/** A post of which only the id is known; undefined while it is on its way, null when it is not there. */
+export function postNamed(id: string): Thread | null | undefined {
+  // The first reading brings the post that is open.
+  const isAnswered = state.status !== 'loading' && cards.want(id)
+  return state.threads.find((post) => post.id === id) ?? (isAnswered ? null : undefined)
+}
+
 /**
- * What was read, with what has changed on the page since the reading began: its rows may have left the database
- * before the member wrote, liked or deleted.
+ * Begins to read posts. What it gives puts the answer in its place: posts that do not come back are gone, and whatever
+ * the member has done meanwhile is newer than the answer.
  */
-function withChanges<Value>(
-  read: Map<string, Value>,
-  before: Map<string, Value>,
-  now: Map<string, Value>,
-): Map<string, Value> {
-  if (before === now) return read
-  for (const id of new Set([...before.keys(), ...now.keys()])) {
-    if (before.get(id) === now.get(id)) continue
-    if (now.has(id)) read.set(id, now.get(id)!)
-    else read.delete(id)
+export function reading(asked: Iterable<string> = []) {
+  const before = { ...state }
+  const postsBefore = byId(state.threads)
+  return (answer: Cards): void => {
+    const fresh = byId(answer.posts.map(toThread))
+    const posts = byId(state.threads)
+    const gone = new Set<string>()
+    const counts = { likes: new Map(state.likeCounts), comments: new Map(state.commentCounts) }
+    const marks = { likes: new Set(state.myLikes), reposts: new Set(state.myReposts) }
+    for (const id of new Set([...asked, ...fresh.keys()])) {
+      cards.here(id)
+      const post = fresh.get(id)
+      if (posts.get(id) === postsBefore.get(id)) {
+        if (post) posts.set(id, post)
+        else if (posts.delete(id)) gone.add(id)
+      }
+      if (!post) continue
+      const isSame = (now: ReadonlyMap<string, number>, then: ReadonlyMap<string, number>) =>
+        now.get(id) === then.get(id)
+      if (isSame(state.likeCounts, before.likeCounts)) counts.likes.set(id, answer.likes[id] ?? 0)
+      if (isSame(state.commentCounts, before.commentCounts)) counts.comments.set(id, answer.comments[id] ?? 0)
+      if (state.myLikes.has(id) === before.myLikes.has(id)) mark(marks.likes, id, answer.liked)
+      if (state.myReposts.has(id) === before.myReposts.has(id)) mark(marks.reposts, id, answer.reposted)
+    }
+    state.threads = [...posts.values()].sort(newestFirst)
+    state.likeCounts = counts.likes
+    state.commentCounts = counts.comments
+    state.myLikes = marks.likes
+    state.myReposts = marks.reposts
+    if (gone.size) state.replies = state.replies.filter((reply) => !gone.has(reply.threadId))
+    holdPeople(answer.people)
   }
-  return read
 }
-/** The same for posts and comments, each once: one published between two pages moves another into both. */
-function listed<Row extends { id: string }>(
-  read: Row[],
-  before: Row[],
-  now: Row[],
-  order: (a: Row, b: Row) => number,
-): Row[] {
-  if (before === now) return [...byId(read).values()]
-  return [...withChanges(byId(read), byId(before), byId(now)).values()].sort(order)
+
+function mark(all: Set<string>, id: string, marked: string[]): void {
+  if (marked.includes(id)) all.add(id)
+  else all.delete(id)
 }
+
 const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row) => [row.id, row]))
-const ids = (list: Iterable<string>) => new Map([...list].map((id) => [id, true]))
-
-/** All posts that the member may read, newest first. */
-export const loadThreadPages = () =>
-  allPages(
-    (from, to) =>
-      state
-        .sb!.from('threads')
-        .select('*')
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(from, to),
-    500,
-  )
-
-const ownLikes = (sb: Client, me: string | null) =>
-  me
-    ? allPages((from, to) =>
-        sb.from('likes').select('thread_id').eq('user_id', me).order('thread_id').range(from, to),
-      )
-    : Promise.resolve({ data: [] as { thread_id: string }[], error: null })
-
-/**
- * The newest posts with their authors and likes, so that a slow line has something to read while the rest of the
- * forum travels. Comments come with the rest: under a lively post they weigh more than everything else together.
- */
-async function firstLook(sb: Client): Promise<void> {
-  const newest = sb.from('threads').select('*').order('created_at', { ascending: false }).order('id')
-  const [recent, pinned] = await Promise.all([
-    newest.limit(12),
-    sb.from('threads').select('*').eq('pinned', true).limit(6),
-  ])
-  if (recent.error || pinned.error) return
-  const rows = new Map([...recent.data, ...pinned.data].map((row) => [row.id, row]))
-  const threads = [...rows.values()].map(toThread).sort(newestFirst)
-  const ids = threads.map((thread) => thread.id)
-  const me = uid()
-  const shown = new Set([me, ...threads.map((one) => one.authorId)])
-  const [people, counts, mine] = await Promise.all([
-    sb
-      .from('profiles')
-      .select('*')
-      .in(
-        'id',
-        [...shown].filter((id) => id !== null),
-      ),
-    sb.rpc('tav_like_counts', { p_posts: ids }),
-    me ? sb.from('likes').select('thread_id').eq('user_id', me).in('thread_id', ids) : null,
-  ])
-  if (state.status !== 'loading' || people.error || me !== uid()) return
-
-  state.threads = threads
-  state.people = new Map(people.data.map((row) => [row.id, toPerson(row)]))
-  state.likeCounts = new Map(Object.entries((counts.data ?? {}) as Record<string, number>))
-  state.myLikes = new Set((mine?.data ?? []).map((row) => row.thread_id))
-  state.canNestReplies = true
-  state.status = 'ready'
-  render()
-}
-
-/** The newest reposts of everybody, and which posts the member has reposted. */
-export async function loadReposts(): Promise<void> {
-  const { sb } = state
-  if (!sb) return
-  const me = uid()
-  if (me !== (state.repostOwner || null)) {
-    state.repostOwner = me ?? ''
-    state.myReposts = new Set()
-  }
-  const [all, mine] = await Promise.all([
-    sb
-      .from('tav_post_reposts')
-      .select('id, user_id, thread_id, created_at')
-      .order('created_at', { ascending: false })
-      .limit(100),
-    me
-      ? allPages((from, to) =>
-          sb
-            .from('tav_post_reposts')
-            .select('thread_id')
-            .eq('user_id', me)
-            .order('thread_id')
-            .range(from, to),
-        )
-      : null,
-  ])
-  if (me !== uid()) return
-  if (!all.error) state.reposts = all.data
-  if (mine && !mine.error) state.myReposts = new Set(mine.data.map((row) => row.thread_id))
-}
-
 const newestFirst = (a: Thread, b: Thread) => b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1)
 const oldestFirst = (a: Reply, b: Reply) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1)
+
+/** Puts posts and comments that were read elsewhere among those that the page holds. */
+export function hold(rows: { posts?: { id: string }[]; comments?: { id: string }[] }): void {
+  const { posts = [], comments = [] } = rows
+  if (posts.length) {
+    const all = new Map([...byId(state.threads), ...byId(posts.map(toThread))])
+    state.threads = [...all.values()].sort(newestFirst)
+  }
+  if (comments.length) {
+    const all = new Map([...byId(state.replies), ...byId(comments.map(toReply))])
+    state.replies = [...all.values()].sort(oldestFirst)
+  }
+}
+
+// ---- Posts that belong to a feature begin with its name
+
+const tags = wanted(async (names) => {
+  const answers = await Promise.all(
+    names.map((name) =>
+      allPages((from, to) =>
+        state
+          .sb!.from('threads')
+          .select('*')
+          .like('title', '[%')
+          .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
+          .order('created_at', { ascending: false })
+          .order('id')
+          .range(from, to),
+      ),
+    ),
+  )
+  hold({ posts: answers.flatMap(({ data }) => data ?? []) })
+  render()
+  return answers.every(({ error }) => !error)
+})
+
+/** All posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. */
+export function postsTagged(name: string): Thread[] {
+  const start = name.toLowerCase()
+  if (state.status === 'ready') tags.want(start)
+  return state.threads.filter((post) => post.title.toLowerCase().startsWith(start))
+}
+
+// ---- Comments
+
+const talks = wanted(async (ids) => {
+  const heard = await Promise.all(ids.map(readComments))
+  render()
+  return heard.every(Boolean)
+})
+
+async function readComments(postId: string): Promise<boolean> {
+  const me = uid()
+  const before = new Set(repliesTo(postId))
+  const { data, error } = await state.sb!.rpc('tav_comments', { p_post: postId })
+  if (error || me !== uid()) return false
+  const { comments, people } = data as unknown as { comments: { id: string }[]; people: { id: string }[] }
+  const others = state.replies.filter((reply) => reply.threadId !== postId)
+  const meanwhile = repliesTo(postId).filter((reply) => !before.has(reply))
+  const all = new Map([...byId(comments.map(toReply)), ...byId(meanwhile)])
+  state.replies = [...others, ...all.values()].sort(oldestFirst)
+  holdPeople(people)
+  return true
+}
+
+/** What was said about a post, oldest first; null while it is on its way. */
+export function commentsOn(postId: string): Reply[] | null {
+  const isHere = talks.want(postId)
+  const known = repliesTo(postId)
+  return isHere || known.length ? known : null
+}
+
+/** Whether the page holds all comments of the post. */
+export const isTalkHere = talks.isHere
+
+export const commentCount = (postId: string) =>
+  talks.isHere(postId) ? repliesTo(postId).length : (state.commentCounts.get(postId) ?? 0)
+
+// ---- People
+
+const AT_ONCE = 150
+
+const profiles = wanted(async (ids) => {
+  const known = state.people
+  const heard = await readProfiles(ids)
+  if (state.people !== known) render()
+  return heard
+})
+strangers.ask = (id) => state.status !== 'loading' && /^[0-9a-f-]{36}$/i.test(id) && profiles.want(id)
+
+async function readProfiles(ids: MemberId[]): Promise<boolean> {
+  const read = (part: MemberId[]) => state.sb!.from('profiles').select('*').in('id', part)
+  const parts = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, part) =>
+    ids.slice(part * AT_ONCE, (part + 1) * AT_ONCE),
+  )
+  const answers = await Promise.all(parts.map(read))
+  if (answers.some(({ error }) => error)) return false
+  holdPeople(
+    answers.flatMap(({ data }) => data ?? []),
+    ids,
+  )
+  return true
+}
+
+// ---- Single rows
 
 interface Changed {
   threads?: Iterable<string>
   replies?: Iterable<string>
-  profiles?: Iterable<string>
-  /** Posts whose likes changed. */
-  likes?: Iterable<string>
+  profiles?: Iterable<MemberId>
+  /** Posts whose likes or comments changed in number. */
+  counts?: Iterable<string>
 }
 
 /**
- * Reads single rows again and puts them in their place in the lists; rows that no longer come back are gone.
- * After an own write of one post or comment this is enough: `await readAgain({ replies: [id] })`.
+ * Reads single rows again and puts them in their place; rows that no longer come back are gone. After an own write of one
+ * post or comment this is enough: `await readAgain({ replies: [id] })`. Says whether there was an answer.
  */
-export async function readAgain(changed: Changed): Promise<void> {
+export async function readAgain(changed: Changed): Promise<boolean> {
   const { sb } = state
-  if (!sb) return
+  if (!sb) return false
   const me = uid()
-  const rows = async (table: 'threads' | 'replies' | 'profiles', ids: Iterable<string> = []) => {
-    const wanted = [...new Set(ids)]
-    if (!wanted.length) return null
-    const { data, error } = await sb.from(table).select('*').in('id', wanted)
-    return error ? null : { wanted: new Set(wanted), data }
-  }
-  const liked = [...new Set(changed.likes ?? [])]
-  const [threads, replies, people, counts] = await Promise.all([
-    rows('threads', changed.threads),
-    rows('replies', changed.replies),
-    rows('profiles', changed.profiles),
-    liked.length ? sb.rpc('tav_like_counts', { p_posts: liked }) : null,
+  const [posts, replies, people, counted] = [
+    [...new Set(changed.threads)],
+    [...new Set(changed.replies)],
+    [...new Set(changed.profiles)],
+    [...new Set(changed.counts)],
+  ]
+  const take = reading(posts)
+  const [cards, comments, registered, counts] = await Promise.all([
+    posts.length ? sb.rpc('tav_cards', { p_posts: posts }) : null,
+    replies.length ? sb.from('replies').select('*').in('id', replies) : null,
+    people.length ? readProfiles(people) : true,
+    counted.length ? sb.rpc('tav_counts', { p_posts: counted }) : null,
   ])
-  if (me !== uid()) return
+  if (me !== uid()) return false
 
-  if (threads) {
-    const others = state.threads.filter((thread) => !threads.wanted.has(thread.id))
-    state.threads = [...others, ...threads.data.map(toThread)].sort(newestFirst)
-  }
-  if (replies) {
-    const others = state.replies.filter((reply) => !replies.wanted.has(reply.id))
-    state.replies = [...others, ...replies.data.map(toReply)].sort(oldestFirst)
-  }
-  if (people) {
-    const everybody = new Map(state.people)
-    for (const id of people.wanted) everybody.delete(id)
-    for (const row of people.data) everybody.set(row.id, toPerson(row))
-    state.people = everybody
+  if (cards && !cards.error) take(cards.data as unknown as Cards)
+  if (comments && !comments.error) {
+    state.replies = state.replies.filter((reply) => !replies.includes(reply.id))
+    hold({ comments: comments.data })
   }
   if (counts && !counts.error) {
-    const fresh = counts.data as Record<string, number>
-    const all = new Map(state.likeCounts)
-    for (const id of liked) all.set(id, fresh[id] ?? 0)
-    state.likeCounts = all
+    const { likes, comments } = counts.data as unknown as Pick<Cards, 'likes' | 'comments'>
+    state.likeCounts = new Map([...state.likeCounts, ...counted.map((id) => [id, likes[id] ?? 0] as const)])
+    state.commentCounts = new Map([
+      ...state.commentCounts,
+      ...counted.map((id) => [id, comments[id] ?? 0] as const),
+    ])
   }
-
-  if (threads || replies || people) render()
+  if (cards || comments || people.length) render()
   else renderPlace()
+  return registered && ![cards, comments, counts].some((answer) => answer?.error)
 }
 
-/**
- * Takes away what the member may no longer read: of the newest posts, the open one and its comments. The change feed
- * does not tell of a row that has just been hidden from its listener.
- */
-export async function dropHidden(): Promise<void> {
-  const { sb } = state
-  if (!sb) return
-  const open = state.view === 'thread' ? state.open : null
-  const posts = new Set(state.threads.slice(0, 40).map((thread) => thread.id))
-  if (open) posts.add(open)
-  const comments = new Set(open ? repliesTo(open).map((reply) => reply.id) : [])
-  const readable = async (table: 'threads' | 'replies', column: 'id' | 'thread_id', values: string[]) => {
-    const { data } = await sb.from(table).select('id').in(column, values)
-    // An answer of 1000 rows may have been cut.
-    return data && data.length < 1000 ? new Set(data.map((row) => row.id)) : null
-  }
-  const [leftPosts, leftComments] = await Promise.all([
-    posts.size ? readable('threads', 'id', [...posts]) : null,
-    comments.size ? readable('replies', 'thread_id', [open!]) : null,
-  ])
-  const isGone = (known: Set<string>, left: Set<string> | null) => (item: { id: string }) =>
-    left !== null && known.has(item.id) && !left.has(item.id)
-  const postGone = isGone(posts, leftPosts)
-  const commentGone = isGone(comments, leftComments)
-  if (state.threads.some(postGone)) state.threads = state.threads.filter((post) => !postGone(post))
-  else if (!state.replies.some(commentGone)) return
-  state.replies = state.replies.filter((comment) => !commentGone(comment))
-  render()
+/** Something of these posts was taken down: themselves, or comments below them. */
+export function takenDown(ids: string[]): void {
+  talks.forget(ids)
+  void readAgain({ threads: ids })
 }

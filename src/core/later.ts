@@ -13,6 +13,13 @@ import { signOut } from './session'
 import { closeInstallHelp, install, renderInstall } from './shell/shell'
 import { state } from './state'
 
+async function countMembers(): Promise<void> {
+  if (!state.isOwner) return
+  const { count } = await state.sb!.from('profiles').select('id', { count: 'exact', head: true })
+  state.memberCount = count ?? 0
+  render()
+}
+
 /** What the core itself brings after the first sight of the page. */
 export default {
   draw: { privacy: drawPrivacy, rules: drawPrivacy, members: renderMembers },
@@ -34,7 +41,8 @@ export default {
     'install-close': closeInstallHelp,
   },
   links: { '#my-prizes': () => window.TavroCommunity.signIn() },
-  counts: { members: () => state.people.size },
+  counts: { members: () => state.memberCount },
+  refresh: countMembers,
   signedOut: forgetRegistration,
   close: () =>
     [closeSignIn, closeRegister, closeMfa, closeInstallHelp].map((close) => close()).includes(true),

@@ -4,6 +4,9 @@
  */
 export const LONGEST = { title: 140, post: 5000, comment: 3000, report: 500, sanction: 500, word: 40 }
 
+/** How many posts the home board shows. */
+export const BOARD_LENGTH = 20
+
 /** How many photos and clips together go with a post, and how many photos with a comment. */
 export const MOST_MEDIA = { post: 4, comment: 2 }
 

@@ -2,7 +2,7 @@ import { merged } from '../ui/merged'
 import { toast } from '../ui/toast'
 import { allPages } from './backend'
 import { render } from './frame'
-import { uid } from './people'
+import { holdPeople, uid } from './people'
 import { toSuspension } from './rows'
 import { type Assurance, type OwnMember, type StaffAccess, state } from './state'
 
@@ -120,7 +120,8 @@ export async function loadMembers(): Promise<void> {
   const { sb, isOwner } = state
   if (!sb || !isOwner) return
   const me = uid()
-  const [members, hosts, admins, bans, roles] = await Promise.all([
+  const [profiles, members, hosts, admins, bans, roles] = await Promise.all([
+    allPages((from, to) => sb.from('profiles').select('*').order('id').range(from, to)),
     allPages((from, to) => sb.from('members').select('*').order('user_id').range(from, to)),
     sb.from('hosts').select('user_id'),
     sb.from('admins').select('user_id'),
@@ -129,9 +130,10 @@ export async function loadMembers(): Promise<void> {
   ])
   if (me !== uid()) return
   // An empty register would say that nobody gave a name.
-  if (members.error)
+  if (members.error || profiles.error)
     return toast('The private details could not be read. Check your connection and try again.')
 
+  holdPeople(profiles.data)
   state.members = new Map(
     members.data.map((row) => [
       row.user_id,

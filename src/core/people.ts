@@ -2,7 +2,8 @@ import { html, nothing } from 'lit-html'
 import { avatar } from '../lib/initials'
 import { icon } from '../ui/icon'
 import { added } from './features'
-import { type MemberId, type Reply, state } from './state'
+import { toPerson } from './rows'
+import { type MemberId, type Person, type Reply, state } from './state'
 import { BUCKET } from './vocabulary'
 
 /** The signed-in member's id. */
@@ -10,7 +11,31 @@ export const uid = (): MemberId | null => state.session?.user.id ?? null
 
 export const isMine = (id: MemberId | null | undefined) => Boolean(id) && id === uid()
 
-export const nameOf = (id: MemberId) => state.people.get(id)?.displayName ?? 'Member'
+/** What everybody may know of a member. Who is not known yet is asked for, and the page drawn again. */
+export function profileOf(id: MemberId): Person | undefined {
+  const known = state.people.get(id)
+  if (!known) strangers.ask(id)
+  return known
+}
+/** Set by what reads the profiles. */
+export const strangers = { ask: (_id: MemberId): unknown => undefined }
+
+/** Those of `asked` who did not come back have no profile any more. */
+export function holdPeople(rows: { id: string }[], asked: MemberId[] = []): void {
+  const everybody = new Map<MemberId, Person>(state.people)
+  for (const id of asked) everybody.delete(id)
+  for (const row of rows) {
+    const known = state.people.get(row.id)
+    const now = toPerson(row)
+    everybody.set(row.id, known && JSON.stringify(known) === JSON.stringify(now) ? known : now)
+  }
+  // Whoever remembers what a member is called goes by the whole list.
+  const isSame =
+    everybody.size === state.people.size && rows.every(({ id }) => everybody.get(id) === state.people.get(id))
+  if (!isSame) state.people = everybody
+}
+
+export const nameOf = (id: MemberId) => profileOf(id)?.displayName ?? 'Member'
 
 /** The public address of a file in the `photos` bucket. */
 export const photoUrl = (path: string) =>
@@ -19,7 +44,7 @@ export const photoUrl = (path: string) =>
 /** A member's name and picture. The picture's address ends in `#m=<id>`: a tap on it opens that member's profile. */
 export function person(id: MemberId): { name: string; avatarUrl: string } {
   const name = nameOf(id)
-  const path = state.people.get(id)?.avatarPath
+  const path = profileOf(id)?.avatarPath
   const picture = path ? photoUrl(path) : avatar(id, name)
   return { name, avatarUrl: /^[0-9a-f-]{36}$/i.test(id) ? `${picture}#m=${id}` : picture }
 }

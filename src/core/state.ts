@@ -155,21 +155,21 @@ export const state = {
   roles: new Set<string>(),
   staff: {} as StaffAccess,
 
-  // The forum. Posts newest first, comments oldest first.
+  // The forum, as far as the page shows it or has shown it. Posts newest first, comments oldest first.
   threads: [] as Thread[],
   replies: [] as Reply[],
-  canNestReplies: false,
+  commentCounts: new Map<string, number>(),
   people: new Map<MemberId, Person>(),
   likeCounts: new Map<string, number>(),
   myLikes: new Set<string>(),
   reposts: [] as { id: string; user_id: string; thread_id: string; created_at: string }[],
   myReposts: new Set<string>(),
-  repostOwner: '',
   /** Holders of last month's engagement badge. */
   badgeHolders: new Set<MemberId>(),
 
   // Moderators only.
   members: new Map<MemberId, MemberDetails>(),
+  memberCount: 0,
   team: new Set<MemberId>(),
   /** Who may hold live classes. */
   hosts: new Set<MemberId>(),

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { isMine, likeCount, nameOf, photoUrl, repliesTo, uid } from '../core/people'
+import { commentCount } from '../core/forum'
+import { isMine, likeCount, nameOf, photoUrl, uid } from '../core/people'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
 import { statusTag, who } from '../core/who'
@@ -33,7 +34,7 @@ const card = (post: Thread, scope: string, repost?: Repost) =>
       likeCount(post.id),
       state.myLikes.has(post.id),
       state.myReposts.has(post.id),
-      repliesTo(post.id),
+      commentCount(post.id),
       feedUi.open.has(post.id) ? {} : 0,
     ],
     () => drawCard(post, scope, repost),
@@ -152,7 +153,7 @@ function actions(post: Thread, scope: string) {
       aria-expanded=${open}
       aria-controls=${open ? `${scope}-comments-${post.id}` : nothing}
     >
-      ${icon('comment')}<span>${counted('Comment', repliesTo(post.id).length)}</span>
+      ${icon('comment')}<span>${counted('Comment', commentCount(post.id))}</span>
     </button>
     ${repostButton(post.id)}
     <button type="button" data-feed-share=${post.id}>${icon('share')}<span>Share</span></button>

@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { closeTalk, shortTalk, type Talk } from '../core/comments/comments'
+import { commentsOn } from '../core/forum'
 import { LONGEST, MOST_MEDIA } from '../core/limits'
-import { isMine, repliesTo } from '../core/people'
+import { isMine } from '../core/people'
 import { toReply } from '../core/rows'
 import { type Reply, state } from '../core/state'
 import { storeRow } from '../core/store-row'
@@ -17,14 +18,14 @@ export const postTalk: Talk<Reply> = {
   name: 'reply',
   longest: LONGEST.comment,
   photos: MOST_MEDIA.comment,
-  said: repliesTo,
+  said: commentsOn,
   async store(postId, { id, parentId, body, images }) {
     const stored = await storeRow('replies', { id, thread_id: postId, parent_id: parentId, body, images })
     if (stored.row) add(toReply(stored.row))
     return stored
   },
   redraw: showUnderWay,
-  nests: () => state.canNestReplies,
+  nests: () => true,
   tags: ({ authorId, threadId }) => [
     isMine(authorId) ? html`<span class="tag">You</span>` : nothing,
     authorId === state.threads.find((one) => one.id === threadId)?.authorId

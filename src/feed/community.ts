@@ -1,5 +1,4 @@
-import { loadReposts } from '../core/forum'
-import { renderPlace } from '../core/frame'
+import { loadAll } from '../core/forum'
 import { LONGEST } from '../core/limits'
 import { requireWrite } from '../core/rights'
 import { draft, fillDraft, openComposer } from './composer/composer'
@@ -30,10 +29,7 @@ export const community = {
   composeUpdate() {
     if (requireWrite()) openComposer()
   },
-  async refreshSocial() {
-    await loadReposts()
-    renderPlace()
-  },
+  refreshSocial: loadAll,
   /** Fills a new post for the member to check and publish. False when the member may not write or has one begun. */
   prepareCommunityDraft(title: string, body: string): boolean {
     if (!requireWrite()) return false

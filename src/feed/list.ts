@@ -1,6 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import type { Json } from '../core/database.types'
+import { type Cards, reading } from '../core/forum'
+import { BOARD_LENGTH } from '../core/limits'
+import { uid } from '../core/people'
 import { dailyLockCard, dailyLocked } from '../core/rights'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
@@ -18,8 +22,6 @@ const SORTS = [
   ['unanswered', 'Need comments'],
   ['archive', 'Archive'],
 ] as const
-
-const FIRST_ROWS = 30
 
 /** The post list: sort tabs, search, and every post of the chosen category. */
 export function renderList(): void {
@@ -50,6 +52,7 @@ const toolbar = () => html`
 
 function posts() {
   const found = visibleThreads()
+  const isOver = shelf.is === 'here' && !shelf.next
   const isArchive = state.sort === 'archive'
   const locked = dailyLocked() && (state.cat === 'discussion' || state.cat === 'all')
   return html`
@@ -59,14 +62,18 @@ function posts() {
         : 'Daily Updates stay in the current feed for 30 days, then move automatically to Archive.'
     }</p>
     <section class="feed edge" aria-label="Posts">
-      ${locked ? dailyLockCard() : nothing}${found.length || locked ? nothing : noPosts()}${repeat(
-        found.slice(0, shelf.drawn),
+      ${locked ? dailyLockCard() : nothing}${found.length || locked || !isOver ? nothing : noPosts()}${repeat(
+        found,
         (post) => post.id,
         postRow,
       )}
     </section>
-    ${found.length > shelf.drawn ? html`<p class="loading" data-more-posts>Loading posts…</p>` : nothing}`
+    ${isOver ? nothing : shelf.is === 'missing' ? failed : html`<p class="loading" data-more-posts>Loading posts…</p>`}`
 }
+
+const failed = html`<div class="fail" role="alert">
+  <span>The posts could not load.</span><button class="btn" type="button" @click=${bringPage}>Try again</button>
+</div>`
 
 function noPosts() {
   if (state.sort === 'archive' && !state.q) {
@@ -84,18 +91,17 @@ function noPosts() {
   </div>`
 }
 
-/** The posts of the list for the current category, sort and search. */
-export function visibleThreads(): Thread[] {
+/** The posts of the list for the current category, sort and search, as far as the member has come. */
+function visibleThreads(): Thread[] {
   const { threads, cat, sort, q } = state
   const locked = dailyLocked()
-  const name = `${cat} ${sort} ${q}`
-  // The newest posts show before the comments have come.
-  const isEarly = shelf.replies === UNREAD && state.replies !== UNREAD
-  if (shelf.name !== name || isEarly) shelf = openShelf(name)
-  const from = [threads, shelf, locked, Math.floor(Date.now() / MINUTE)]
+  const name = [uid(), locked, cat, sort, q].join(' ')
+  if (shelf.name !== name) openShelf(name)
+  const from = [threads, shelf.posts, Math.floor(Date.now() / MINUTE)]
   if (from.some((value, index) => value !== madeFrom[index])) {
     madeFrom = from
-    made = listedPosts(threads, { cat, sort, q, locked, ...shelf })
+    const isHere = (post: Thread) => shelf.posts.has(post.id) || post.createdAt > shelf.openedAt
+    made = listedPosts(threads.filter(isHere), { cat, sort, q, locked, likes: shelf.posts })
   }
   return made
 }
@@ -103,18 +109,50 @@ let madeFrom: unknown[] = []
 let made: Thread[] = []
 
 /**
- * The list that the member has come to, with the likes and comments of that moment: a post that is liked among the
- * popular ones, or answered among those without a comment, must not leave from under the finger.
+ * The list that the member has come to, in pages as the database brings them, with the likes of that moment: a post that
+ * is liked among the popular ones, or answered among those without a comment, must not leave from under the finger.
  */
-const openShelf = (name: string) => ({
-  name,
-  drawn: FIRST_ROWS,
-  likes: state.likeCounts,
-  replies: state.replies,
-  answered: new Set(state.replies.map((reply) => reply.threadId)),
-})
-const UNREAD = state.replies
-let shelf = openShelf('')
+interface Shelf {
+  name: string
+  /** When the newest post of that moment was written: later ones join the list. */
+  openedAt: number
+  posts: ReadonlyMap<string, number>
+  /** What to ask for the next page; null when all is here. */
+  next: Json | null
+  is: 'coming' | 'here' | 'missing'
+}
+let shelf: Shelf = { name: '', openedAt: 0, posts: new Map(), next: null, is: 'here' }
+
+function openShelf(name: string): void {
+  // What is newest stands on the home board too.
+  const isOnBoard = (post: Thread, place: number) => place < BOARD_LENGTH || post.pinned
+  const known = state.sort === 'latest' && !state.q ? state.threads.filter(isOnBoard) : []
+  const openedAt = state.threads[0]?.createdAt ?? 0
+  shelf = { name, openedAt, posts: new Map(known.map(({ id }) => [id, 0])), next: null, is: 'coming' }
+  void bringPage()
+}
+
+async function bringPage(): Promise<void> {
+  const { sb, sort, cat, q } = state
+  const mine = shelf
+  mine.is = 'coming'
+  const take = reading()
+  const { data, error } = await sb!.rpc('tav_posts', {
+    p_sort: sort,
+    p_category: cat,
+    p_text: q,
+    p_after: mine.next,
+  })
+  if (mine !== shelf) return
+  mine.is = error ? 'missing' : 'here'
+  if (!error) {
+    const page = data as unknown as Cards & { next: Json | null }
+    take(page)
+    mine.next = page.next
+    mine.posts = new Map([...mine.posts, ...page.posts.map(({ id }) => [id, page.likes[id] ?? 0] as const)])
+  }
+  renderList()
+}
 
 // ---- The search box keeps what is being typed; the search itself follows shortly after
 
@@ -137,7 +175,7 @@ function typed(event: Event): void {
   }, 150)
 }
 
-// ---- A long list is drawn as far as the member has scrolled
+// ---- The next page comes while the member reads towards it
 
 let end: IntersectionObserver | undefined
 
@@ -147,9 +185,7 @@ function watchEnd(list: HTMLElement): void {
   if (!more) return
   end = new IntersectionObserver(
     (sightings) => {
-      if (!sightings.some((one) => one.isIntersecting)) return
-      shelf.drawn += FIRST_ROWS
-      renderList()
+      if (shelf.is === 'here' && sightings.some((one) => one.isIntersecting)) void bringPage()
     },
     { rootMargin: '1500px 0px' },
   )

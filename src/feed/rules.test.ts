@@ -49,7 +49,6 @@ describe('the post list', () => {
   test.each<[string, Partial<Listing>, string]>([
     ['newest first, pinned before all', {}, 'pinned new daily liked'],
     ['the most liked, then the newest', { sort: 'top' }, 'pinned liked new daily'],
-    ['posts without any comment', { sort: 'unanswered' }, 'pinned new daily'],
     ['the archive', { sort: 'archive' }, 'old-pinned old'],
     ['an archive without Daily Updates is empty', { sort: 'archive', cat: 'shoutouts' }, ''],
     ['one category', { cat: 'discussion' }, 'daily'],
@@ -62,7 +61,6 @@ describe('the post list', () => {
       q: '',
       locked: false,
       likes: new Map([['liked', 7]]),
-      answered: new Set(['liked']),
     }
     expect(ids(listedPosts(posts, { ...all, ...listing }, now))).toBe(shown)
   })

@@ -1,8 +1,8 @@
+import { BOARD_LENGTH } from '../core/limits'
 import type { Thread } from '../core/state'
 import { DAY } from '../lib/time'
 
 const ARCHIVED_AFTER = 30 * DAY
-const BOARD_LENGTH = 20
 
 /** Daily Updates leave the current lists after thirty days. Nothing is deleted by that. */
 export const archivedDailyUpdate = (post: Thread, now = Date.now()) =>
@@ -22,20 +22,17 @@ export interface Listing {
   /** Daily Updates are closed to the viewer. */
   locked: boolean
   likes: ReadonlyMap<string, number>
-  /** Posts with a comment. */
-  answered: ReadonlySet<string>
 }
 
 /** The posts of the list in the order in which they are shown. */
 export function listedPosts(posts: Thread[], listing: Listing, now = Date.now()): Thread[] {
-  const { cat, sort, locked, likes, answered } = listing
+  const { cat, sort, locked, likes } = listing
   const query = listing.q.toLowerCase()
   const belongs = (post: Thread) =>
     archivedDailyUpdate(post, now) === (sort === 'archive') &&
     (cat === 'all' || post.category === cat) &&
     !(locked && post.category === 'discussion') &&
-    (!query || `${post.title} ${post.body}`.toLowerCase().includes(query)) &&
-    !(sort === 'unanswered' && answered.has(post.id))
+    (!query || `${post.title} ${post.body}`.toLowerCase().includes(query))
   const likesOf = (post: Thread) => (sort === 'top' && likes.get(post.id)) || 0
 
   return posts

@@ -1,5 +1,6 @@
 import { allPages, untyped } from '../core/backend'
 import type { Feature } from '../core/feature'
+import { hold } from '../core/forum'
 import { render } from '../core/frame'
 import { uid } from '../core/people'
 import { type ReportedEntry, state } from '../core/state'
@@ -29,7 +30,13 @@ async function readQueue(): Promise<boolean> {
     return true
   }
   const me = uid()
-  const [reports, words, log] = await Promise.all([
+  const held = (table: 'threads' | 'replies') =>
+    allPages((from, to) =>
+      sb.from(table).select('*').eq('status', 'held').order('created_at').order('id').range(from, to),
+    )
+  const [heldPosts, heldComments, reports, words, log] = await Promise.all([
+    held('threads'),
+    held('replies'),
     // Reported exam questions go to those who write them.
     allPages((from, to) =>
       sb
@@ -49,18 +56,24 @@ async function readQueue(): Promise<boolean> {
       .order('id', { ascending: false })
       .limit(50),
   ])
-  const ids = (reports.data ?? []).flatMap((one) =>
-    one.target_type === 'challenge_entry' ? [one.target_id] : [],
-  )
-  const entries = ids.length
-    ? await untyped(sb)
-        .from('challenge_entries')
-        .select('*')
-        .in('id', [...new Set(ids)])
-    : null
+  const reported = (type: string) => [
+    ...new Set((reports.data ?? []).filter((one) => one.target_type === type).map((one) => one.target_id)),
+  ]
+  const rows = async (table: string, ids: string[]) =>
+    ids.length ? await untyped(sb).from(table).select('*').in('id', ids) : null
+  const [entries, posts, comments] = await Promise.all([
+    rows('challenge_entries', reported('challenge_entry')),
+    rows('threads', reported('thread')),
+    rows('replies', reported('reply')),
+  ])
   if (me !== uid()) return true
 
-  queueFailed = Boolean(reports.error || words.error || log.error || entries?.error)
+  const answers = [reports, words, log, heldPosts, heldComments, entries, posts, comments]
+  queueFailed = answers.some((answer) => answer?.error)
+  hold({
+    posts: [...(heldPosts.data ?? []), ...(posts?.data ?? [])],
+    comments: [...(heldComments.data ?? []), ...(comments?.data ?? [])],
+  })
   if (reports.data) state.reports = reports.data
   if (words.data) state.words = words.data.map((row: { word: string }) => row.word)
   if (log.data) state.modLog = log.data

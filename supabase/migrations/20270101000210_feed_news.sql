@@ -1,8 +1,10 @@
--- Follows, followers, views and reposts are not in the change feed, so every open page asks for them every few
--- seconds: in one question, which says what the page already knows. Almost always nothing is new, and the answer
--- is `{}`. Each part comes with the mark by which the page names it the next time. Followers are counted for the
--- members on show alone: counting everybody's takes ten times as long.
-create function public.tav_feed_news(p_known jsonb default '{}', p_members uuid[] default '{}') returns jsonb
+-- Follows, followers and views are not in the change feed, so every page that shows posts asks for them once a minute:
+-- in one question, which says what the page already knows. Almost always nothing is new, and the answer is `{}`. Each
+-- part comes with the mark by which the page names it the next time. Followers and views are counted for the members
+-- and posts on show alone.
+create function public.tav_feed_news(
+  p_known jsonb default '{}', p_members uuid[] default '{}', p_posts uuid[] default '{}'
+) returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select coalesce(jsonb_object_agg(part, jsonb_build_object('mark', mark, 'rows', rows)), '{}')
   from (values
@@ -23,15 +25,9 @@ language sql stable security definer set search_path = public, app, pg_temp as $
       select json_agg(json_build_array(id, views)) from (
         select t.id, count(v.member_id) as views
         from threads t left join post_views v on v.thread_id = t.id
-        where t.author_id = auth.uid() group by t.id order by t.id
+        where t.id = any (p_posts[1:1000]) and t.author_id = auth.uid() group by t.id order by t.id
       ) counts
-    )),
-    ('reposts', (
-      select json_agg(newest) from (
-        select id, user_id, thread_id, created_at from tav_post_reposts order by created_at desc, id limit 100
-      ) newest
-    )),
-    ('reposted', (select json_agg(thread_id order by thread_id) from tav_post_reposts where user_id = auth.uid()))
+    ))
   ) news (part, rows)
   cross join lateral (select md5(coalesce(rows::text, '')) as mark) marked
   where mark is distinct from p_known ->> part

@@ -15,7 +15,6 @@ test('the feed’s news tell each member their own, and nothing twice', async ()
     `insert into threads (title, body, author_id) values ('Rain', 'At last', $1) returning id`,
     [ada.id],
   )
-  await town.sql('insert into tav_post_reposts (thread_id, user_id) values ($1, $2)', [post!.id, bola.id])
   await town.as(signedIn(bola.id), `select tav_record_post_view($1)`, [post!.id])
   await town.sql(
     `insert into tav_member_follows (follower_id, following_id, status) values ($1, $2, 'approved'), ($3, $2, 'pending')`,
@@ -23,9 +22,10 @@ test('the feed’s news tell each member their own, and nothing twice', async ()
   )
 
   const ask = async (caller = visitor, known: Record<string, string> = {}) => {
-    const [row] = await town.as<{ news: News }>(caller, 'select tav_feed_news($1, $2) as news', [
+    const [row] = await town.as<{ news: News }>(caller, 'select tav_feed_news($1, $2, $3) as news', [
       known,
       [ada.id],
+      [post!.id],
     ])
     return row!.news
   }
@@ -33,10 +33,10 @@ test('the feed’s news tell each member their own, and nothing twice', async ()
     Object.fromEntries(Object.entries(news).map(([part, { rows }]) => [part, rows?.length ?? 0]))
 
   const own = await ask(signedIn(ada.id))
-  expect(counts(own)).toEqual({ follows: 2, followers: 1, views: 1, reposts: 1, reposted: 0 })
+  expect(counts(own)).toEqual({ follows: 2, followers: 1, views: 1 })
   expect([own.followers!.rows, own.views!.rows]).toEqual([[[ada.id, 1]], [[post!.id, 1]]])
-  expect(counts(await ask(signedIn(bola.id)))).toMatchObject({ follows: 1, views: 0, reposted: 1 })
-  expect(counts(await ask())).toEqual({ follows: 0, followers: 1, views: 0, reposts: 1, reposted: 0 })
+  expect(counts(await ask(signedIn(bola.id)))).toMatchObject({ follows: 1, views: 0 })
+  expect(counts(await ask())).toEqual({ follows: 0, followers: 1, views: 0 })
 
   const known = Object.fromEntries(Object.entries(own).map(([part, { mark }]) => [part, mark]))
   expect(await ask(signedIn(ada.id), known)).toEqual({})

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toThread } from '../../src/core/rows.ts'
-import type { Thread } from '../../src/core/state.ts'
 import { type Listing, listedPosts } from '../../src/feed/rules.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
@@ -52,10 +51,7 @@ test('lists come page by page in the order that the page itself would give them'
        exists (select from replies where thread_id = t.id) as answered
      from threads t order by created_at desc`,
   )
-  const all = { likes: new Map<string, number>(), answered: new Set<string>() }
-  for (const row of rows) all.likes.set(row.id, row.likes)
-  for (const row of rows) if (row.answered) all.answered.add(row.id)
-  const posts: Thread[] = rows.map(toThread)
+  const all = { likes: new Map(rows.map((row) => [row.id, row.likes])) }
 
   const read = async (caller: typeof visitor, { sort, cat, q }: Listing) => {
     const ids: string[] = []
@@ -76,6 +72,7 @@ test('lists come page by page in the order that the page itself would give them'
       ['challenges', '', false],
     ] as const) {
       const listing = { ...all, sort, cat, q, locked }
+      const posts = rows.filter((row) => sort !== 'unanswered' || !row.answered).map(toThread)
       expect(await read(locked ? visitor : signedIn(bola), listing), `${sort} ${cat} ${q}`).toEqual(
         listedPosts(posts, listing).map((post) => post.id),
       )
@@ -120,7 +117,7 @@ test('the search counts what the asker may read, and follows every change', asyn
 
   expect((await ask(signedIn(bola), 'tav_search($1)', ['zuma'])).comment).toMatchObject({
     count: 1,
-    rows: [{ title: 'Café', body: 'Zuma, my ZÚMA', name: 'Bola O.', post_id: post!.id }],
+    rows: [{ title: 'Café', body: 'Zuma, my ZÚMA', member_id: bola, post_id: post!.id }],
   })
   // Posts, comments, members.
   expect(await found('cafe ada')).toEqual([1, 0, 0])

@@ -103,7 +103,7 @@ const rights: [what: string, statement: () => string, who: string][] = [
   ['read who likes a post', () => `select user_id from likes where thread_id = '${post}'`, signedInPeople],
   [
     'read how many like a post',
-    () => `select where tav_like_counts(array['${post}'::uuid]) ->> '${post}' = '1'`,
+    () => `select where tav_counts(array['${post}'::uuid]) -> 'likes' ->> '${post}' = '1'`,
     everyone,
   ],
   ['like', () => `insert into likes (thread_id) values ('${post}') returning *`, writers],

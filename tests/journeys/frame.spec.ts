@@ -205,7 +205,7 @@ test('a page that was opened while the backend was away fills when it is back', 
     if (away) void socket.close()
     else socket.connectToServer()
   })
-  await page.route('**/rest/v1/threads*', (route) =>
+  await page.route('**/rest/v1/rpc/tav_board', (route) =>
     away ? route.fulfill({ status: 400, json: { message: 'away' } }) : route.continue(),
   )
   await page.goto('/')

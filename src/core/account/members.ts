@@ -57,7 +57,8 @@ export function memberRows(): Registered[] {
 
 export function renderMembers(): void {
   if (state.view !== 'members') return
-  const rows = memberRows()
+  // Before the register has come, the page knows only those whom it shows.
+  const rows = state.members.size ? memberRows() : []
   draw(
     'membersView',
     html`<div class="view-head">
@@ -68,17 +69,12 @@ export function renderMembers(): void {
         </p>
       </div>
       <div class="row-of">
-        <b id="membersCount">${rows.length} registered member${rows.length === 1 ? '' : 's'}</b>
+        <b id="membersCount">${rows.length ? `${rows.length} registered member${rows.length === 1 ? '' : 's'}` : 'Loading…'}</b>
         <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
-      <div id="membersTable">${rows.length ? table(rows) : nobody}</div>`,
+      <div id="membersTable">${table(rows)}</div>`,
   )
 }
-
-const nobody = html`<div class="empty">
-  <h2>No one has registered yet</h2>
-  <p>When people fill in the registration form, they appear here.</p>
-</div>`
 
 const table = (rows: Registered[]) => html`<table class="table tools members">
   <thead>

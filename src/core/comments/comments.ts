@@ -40,8 +40,8 @@ export interface Talk<C extends Comment = Comment> {
   longest: number
   /** Photos that a comment may bring; without this, none. Answers bring none. */
   photos?: number
-  /** What was said about this, oldest first. */
-  said(about: string): readonly C[]
+  /** What was said about this, oldest first; null while it is on its way. */
+  said(about: string): readonly C[] | null
   /** Stores a comment under its id, and puts it among the others unless it is there. */
   store(
     about: string,
@@ -89,7 +89,9 @@ export interface NewComment {
 export function wholeTalk(talk: Talk, about: string) {
   const answers = new Map<string, Comment[]>()
   const top: Comment[] = []
-  for (const one of talk.said(about)) {
+  const said = talk.said(about)
+  if (!said) return onItsWay
+  for (const one of said) {
     if (!one.parentId) top.push(one)
     else answers.set(one.parentId, [...(answers.get(one.parentId) ?? []), one])
   }
@@ -116,6 +118,8 @@ export function wholeTalk(talk: Talk, about: string) {
     },
   )
 }
+
+const onItsWay = html`<p class="loading" role="status">Loading comments…</p>`
 
 const inFull = (talk: Talk, about: string, one: Comment, answers: number) =>
   guard(
@@ -160,7 +164,7 @@ const MORE_AT_A_TIME = 5
 
 /** The last comments in the order of time, and one small form. `box` is the id of its text box; `end` follows the list. */
 export function shortTalk(talk: Talk, about: string, box: string, end: unknown = nothing) {
-  const said = talk.said(about)
+  const said = talk.said(about) ?? []
   const now = underWay(commentField(talk, about))
   const shown = said.slice(-(talk.latest ?? 3) - now.earlier)
   const showEarlier = () => {
@@ -174,7 +178,7 @@ export function shortTalk(talk: Talk, about: string, box: string, end: unknown =
           ? html`<button class="btn plain small" type="button" @click=${showEarlier}>Show earlier comments</button>`
           : nothing
       }
-      ${said.length ? nothing : html`<p>No comments yet. Start the conversation.</p>`}
+      ${said.length ? nothing : talk.said(about) ? html`<p>No comments yet. Start the conversation.</p>` : onItsWay}
       ${repeat(
         shown,
         (one) => one.id,
@@ -186,7 +190,7 @@ export function shortTalk(talk: Talk, about: string, box: string, end: unknown =
 }
 
 function inShort(talk: Talk, about: string, one: Comment, box: string) {
-  const answered = one.parentId && talk.said(about).find((other) => other.id === one.parentId)
+  const answered = one.parentId && talk.said(about)?.find((other) => other.id === one.parentId)
   const intro = one.parentId
     ? html`<small>Reply${answered ? ` to ${nameOf(answered.authorId)}` : ''}</small>`
     : nothing

@@ -27,7 +27,7 @@ const place = ({ talk, about, answers }: Field) => `${talk.name} ${about}${answe
 export function letterIn(field: Field): Letter | undefined {
   const letter = draftOf<Letter>(place(field))
   const { busy, photos } = underWay(field)
-  const arrived = letter && !busy && field.talk.said(field.about).find((one) => one.id === letter.id)
+  const arrived = letter && !busy && field.talk.said(field.about)?.find((one) => one.id === letter.id)
   if (!arrived) return letter
   if (letter.text.trim() !== arrived.body) {
     keepDraft(place(field), { ...letter, id: crypto.randomUUID() })

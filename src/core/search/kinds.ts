@@ -1,102 +1,132 @@
 import { html } from 'lit-html'
-import { TavroCommunity } from '../api'
+import { count } from '../../lib/text'
+import { allPages } from '../backend'
 import type { Entry, FoundRow } from '../feature'
 import { collected } from '../features'
+import { holdPeople, nameOf, person, profileOf } from '../people'
+import { dailyLocked } from '../rights'
+import { state } from '../state'
+import { CAT } from '../vocabulary'
 import { matching } from './find'
 
-// What can be found, each kind with its searched text and the row that shows it.
-
-type Data = typeof TavroCommunity.searchData
+// What the core itself finds: pages here, and what members wrote in the database.
 
 export interface Row extends Omit<FoundRow, 'address'> {
   /** What a tap does: the page's own attributes. */
   tap: { action?: string; open?: string; member?: string; address?: string }
 }
 
-/** One kind of thing that can be found. Only what is shown becomes a row. */
-export interface Kind {
-  name: string
-  /** How many fit the words, and the rows of the first of them. */
-  find(words: string[], most?: number): { count: number; rows: Row[] }
+export interface Found {
+  count: number
+  rows: Row[]
 }
 
 /** At most so many rows of a kind are shown. */
 export const MOST = 8
 
-const kind = <Record extends object>(
-  name: string,
-  records: readonly Record[],
-  textOf: (record: Record) => string,
-  rowOf: (record: Record) => Row,
-): Kind => ({
-  name,
-  find(words, most = MOST) {
-    const found = words.length ? matching(records, textOf, words) : records
-    return { count: found.length, rows: found.slice(0, most).map(rowOf) }
-  },
-})
-
-export const day = (time: number) =>
-  time ? new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' }) : ''
+export const day = (time: string) =>
+  new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 
 /** The places and panels that say how they are searched for. */
 const searched = [...collected<Entry>('places'), ...collected<Entry>('entries')]
   .flatMap(([action, { facts }]) => (facts.search ? [{ action, search: facts.search }] : []))
   .sort((a, b) => (a.search[4] ?? 1000) - (b.search[4] ?? 1000))
 
-export const pages = kind(
-  'Pages',
-  searched,
-  ({ search: [, title, line, words] }) => `${title} ${line} ${words}`,
-  ({ search: [icon, title, line], action }) => ({ icon, title, line, tap: { action } }),
-)
+export function findPages(words: string[]): Found {
+  const found = matching(searched, ({ search: [, title, line, more] }) => `${title} ${line} ${more}`, words)
+  const rows = found.slice(0, MOST).map(({ action, search: [icon, title, line] }) => ({
+    icon,
+    title,
+    line,
+    tap: { action },
+  }))
+  return { count: found.length, rows }
+}
 
-export const postRow = (post: Data['threads'][number]): Row => ({
-  icon: '📝',
-  title: post.title,
-  line: `${post.author} · ${post.category} · ${day(post.createdAt)}`,
-  body: post.body,
-  tap: { open: post.id },
-})
+// ---- In the database
 
-const replyRow = (reply: Data['replies'][number]): Row => ({
-  icon: '💬',
-  title: `${reply.author} replied on “${reply.threadTitle}”`,
-  line: day(reply.createdAt),
-  body: reply.body,
-  tap: { open: reply.threadId },
-})
+interface Item {
+  id: string
+  /** Who wrote it, or who is it. */
+  member_id: string
+  created_at: string
+  post_id: string
+  title: string
+  category: string
+  body: string
+  /** How many posts a member has published. */
+  posts: number
+}
 
-const personRow = (one: Data['people'][number]): Row => ({
-  icon: html`<img class="avatar s" src=${one.avatar} alt="" loading="lazy" />`,
-  title: one.name,
-  line: `${one.area ? `${one.area} · ` : ''}${one.posts} post${one.posts === 1 ? '' : 's'} · tap to see them`,
-  tap: { member: one.id },
-})
+export const categoryOf = ({ category }: { category: string }) => CAT[category]?.name ?? 'Daily Update'
 
-let made: { data: Data; kinds: Kind[] } | null = null
+const KINDS: { kind: string; name: string; rowOf: (item: Item) => Row }[] = [
+  {
+    kind: 'post',
+    name: 'Posts',
+    rowOf: (post) => ({
+      icon: '📝',
+      title: post.title,
+      line: `${nameOf(post.member_id)} · ${categoryOf(post)} · ${day(post.created_at)}`,
+      body: post.body,
+      tap: { open: post.id },
+    }),
+  },
+  {
+    kind: 'comment',
+    name: 'Replies',
+    rowOf: (comment) => ({
+      icon: '💬',
+      title: `${nameOf(comment.member_id)} replied on “${comment.title}”`,
+      line: day(comment.created_at),
+      body: comment.body,
+      tap: { open: comment.post_id },
+    }),
+  },
+  {
+    kind: 'member',
+    name: 'Members',
+    rowOf: ({ id, posts }) => ({
+      icon: html`<img class="avatar s" src=${person(id).avatarUrl} alt="" loading="lazy" />`,
+      title: nameOf(id),
+      line: `${profileOf(id)?.area ? `${profileOf(id)!.area} · ` : ''}${count(posts, 'post')} · tap to see them`,
+      tap: { member: id },
+    }),
+  },
+]
 
-/** Put in order once for each state of the forum, since every key asks for it. */
-export function kinds(): Kind[] {
-  const data = TavroCommunity.searchData
-  if (made?.data === data) return made.kinds
-  const newestFirst = (a: { createdAt: number }, b: { createdAt: number }) => b.createdAt - a.createdAt
-  const all = [
-    pages,
-    kind(
-      'Posts',
-      [...data.threads].sort(newestFirst),
-      (post) => `${post.title} ${post.body} ${post.category} ${post.author}`,
-      postRow,
-    ),
-    kind(
-      'Replies',
-      [...data.replies].sort(newestFirst),
-      (reply) => `${reply.body} ${reply.author}`,
-      replyRow,
-    ),
-    kind('Members', data.people, (one) => `${one.name} ${one.area}`, personRow),
-  ]
-  made = { data, kinds: all }
-  return all
+/** Posts, comments and members that hold all the words; null without an answer. */
+export async function findWritten(words: string[]): Promise<{ name: string; found: Found }[] | null> {
+  const { data, error } = await state.sb!.rpc('tav_search', { p_words: words })
+  if (error) return null
+  const answer = data as unknown as Record<string, { count: number; rows: Item[] }> & {
+    people: { id: string }[]
+  }
+  holdPeople(answer.people)
+  return KINDS.map(({ kind, name, rowOf }) => {
+    const { count, rows } = answer[kind]!
+    return { name, found: { count, rows: rows.map(rowOf) } }
+  })
+}
+
+/** Everything that a member has published, newest first. */
+export async function postsBy(id: string): Promise<Row[] | null> {
+  const { data } = await allPages((from, to) => {
+    const posts = state
+      .sb!.from('threads')
+      .select('id, title, category, created_at')
+      .eq('author_id', id)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .range(from, to)
+    return dailyLocked() ? posts.neq('category', 'discussion') : posts
+  })
+  return (
+    data?.map((post) => ({
+      icon: '📝',
+      title: post.title,
+      line: `${categoryOf(post)} · ${day(post.created_at)}`,
+      tap: { open: post.id },
+    })) ?? null
+  )
 }

@@ -2,13 +2,13 @@ import { html, nothing } from 'lit-html'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
-import { TavroCommunity } from '../api'
 import type { Finder } from '../feature'
 import { features } from '../features'
 import { findFocus } from '../focus'
+import { nameOf } from '../people'
 import { follow } from '../start'
 import { marked, snippet, wordsOf } from './find'
-import { day, type Kind, kinds, MOST, pages, postRow, type Row } from './kinds'
+import { type Found, findPages, findWritten, MOST, postsBy, type Row } from './kinds'
 import './search.css'
 
 const HINT =
@@ -37,8 +37,6 @@ export const TavroSearch = {
     box.focus()
     box.select()
     void bringFinders()
-    // Most of the first key's work, done while the member reaches for it.
-    setTimeout(() => kinds().forEach((one) => void one.find(['?'])))
   },
   close() {
     if (!isOpen()) return
@@ -59,7 +57,9 @@ expose('TavroSearch', TavroSearch)
 // What one member looked for is not shown to the next.
 addEventListener('tavro-auth-changed', () => {
   TavroSearch.close()
-  query = ''
+  query = asked = ''
+  answers.clear()
+  written = null
   if (overlay) draw('ssList', nothing)
 })
 
@@ -123,7 +123,9 @@ function onKey(event: KeyboardEvent): void {
   const here = rows.indexOf(document.activeElement as HTMLElement)
   if (event.key === 'Enter' && (event.target as Element).id === 'ssInput') {
     event.preventDefault()
-    rows[0]?.click()
+    // A page is found at once; what stands below may still belong to the words before.
+    if (waiting && !findPages(wordsOf(query)).count) goFirst = true
+    else rows[0]?.click()
   }
   if (!rows.length || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
   event.preventDefault()
@@ -170,22 +172,27 @@ function paint(): void {
   typing = undefined
   if (!isOpen()) return
   const words = wordsOf(query)
+  if (!member) ask(words)
+  byId('ssList')!.ariaBusy = String(waiting > 0)
   draw('ssList', member ? postsOf(member) : words.length ? results(words) : goTo())
 }
 
 const goTo = () => html`<p class="soft">${HINT}</p>
-  ${section('Go to', pages.find([]), [])}`
+  ${section('Go to', findPages([]), [])}`
 
 function results(words: string[]) {
-  const own = kinds().map((one) => ({ name: one.name, found: one.find(words) }))
-  const sections = [...own, ...foundElsewhere(words)]
+  const sections = [{ name: 'Pages', found: findPages(words), words }, ...answers.values()]
   const filled = sections.filter(({ found }) => found.count)
-  return filled.length
-    ? filled.map(({ name, found }) => section(name, found, words))
-    : html`<p>Nothing found for “${query}”. Try a different word.</p>`
+  return html`${filled.map(({ name, found, words }) => section(name, found, words))}${
+    filled.length
+      ? nothing
+      : waiting
+        ? html`<p class="loading" role="status">Searching…</p>`
+        : html`<p>Nothing found for “${query}”. Try a different word.</p>`
+  }${unheard ? html`<p class="soft">Posts and members could not be searched. Check your connection.</p>` : nothing}`
 }
 
-const section = (name: string, { count, rows }: ReturnType<Kind['find']>, words: string[]) => html`<section>
+const section = (name: string, { count, rows }: Found, words: string[]) => html`<section>
   <h2>${name} <span class="soft">${count}</span></h2>
   ${rows.map((row) => resultRow(row, words))}
   ${count > rows.length ? html`<p class="soft">${MORE(count - rows.length)}</p>` : nothing}
@@ -209,25 +216,42 @@ const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => ht
 const highlight = (text: string, words: string[]) =>
   marked(text, words).map((piece) => (piece.hit ? html`<mark>${piece.text}</mark>` : piece.text))
 
+// ---- The posts of one member
+
+let written: { by: string; rows: Row[] | null } | null = null
+
 function postsOf(id: string) {
-  const { threads, people } = TavroCommunity.searchData
-  const name = people.find((one) => one.id === id)?.name ?? 'this member'
-  const rows = threads
-    .filter((post) => post.authorId === id)
-    .map((post) => ({ ...postRow(post), line: `${post.category} · ${day(post.createdAt)}`, body: undefined }))
+  if (written?.by !== id) {
+    const mine = { by: id, rows: null as Row[] | null }
+    written = mine
+    void postsBy(id).then((rows) => {
+      if (written !== mine) return
+      mine.rows = rows ?? []
+      paint()
+    })
+  }
+  const { rows } = written!
   return html`<button class="btn plain" type="button" @click=${backToResults}>← Back to results</button>
-    ${section(`Posts by ${name}`, { count: rows.length, rows }, [])}
-    ${rows.length ? nothing : html`<p>No posts yet.</p>`}`
+    ${
+      rows
+        ? section(`Posts by ${nameOf(id)}`, { count: rows.length, rows }, [])
+        : html`<p class="loading" role="status">Loading…</p>`
+    }
+    ${rows && !rows.length ? html`<p>No posts yet.</p>` : nothing}`
 }
 
-// ---- What the features find
+// ---- Answers of the database and of the features, which come later than the key
+
+/** The latest answer of each section. It stands until a newer one has come, so that nothing flickers while one types. */
+const answers = new Map<string, { name: string; found: Found; words: string[] }>()
+let asked = ''
+/** How many have not answered yet. */
+let waiting = 0
+let unheard = false
+/** Enter was pressed before the first result had come. */
+let goFirst = false
 
 let finders: Finder[] | null = null
-/** Their answers for the words that stand in the box now. */
-let answers: { words: string; found: { name: string; found: ReturnType<Kind['find']> }[] } = {
-  words: '',
-  found: [],
-}
 
 /** They come when the search first opens; without them the rest is still found. */
 async function bringFinders(): Promise<void> {
@@ -236,20 +260,40 @@ async function bringFinders(): Promise<void> {
   const loads = features.flatMap(({ about }) => about.finds ?? [])
   const arrived = await Promise.allSettled(loads.map((load) => load()))
   finders = arrived.flatMap((one) => (one.status === 'fulfilled' ? one.value.default : []))
-  if (finders.length) paint()
+  asked = ''
+  paint()
 }
 
-function foundElsewhere(words: string[]) {
-  const asked = words.join(' ')
-  if (finders?.length && answers.words !== asked) {
-    answers = { words: asked, found: [] }
-    for (const { name, find } of finders) {
-      void Promise.resolve(find(words, MOST)).then(({ count, rows }) => {
-        if (answers.words !== asked || !count) return
-        answers.found.push({ name, found: { count, rows: rows.map((row) => ({ ...row, tap: row })) } })
-        paint()
-      })
-    }
+function ask(words: string[]): void {
+  const now = words.join(' ')
+  if (now === asked) return
+  asked = now
+  waiting = 0
+  goFirst = false
+  if (!now) return answers.clear()
+
+  const hear = async (answer: Promise<{ name: string; found: Found }[] | null>) => {
+    waiting++
+    const found = await answer.catch(() => null)
+    if (asked !== now) return
+    waiting--
+    for (const one of found ?? []) answers.set(one.name, { ...one, words })
+    paint()
+    if (goFirst && !waiting) rowsShown()[0]?.click()
+    return found
   }
-  return answers.words === asked ? answers.found : []
+  void hear(findWritten(words)).then((found) => {
+    if (asked === now && unheard !== !found) {
+      unheard = !found
+      paint()
+    }
+  })
+  for (const { name, find } of finders ?? []) {
+    const found = Promise.resolve(find(words, MOST))
+    void hear(
+      found.then(({ count, rows }) => [
+        { name, found: { count, rows: rows.map((row) => ({ ...row, tap: row })) } },
+      ]),
+    )
+  }
 }

@@ -1,19 +1,21 @@
 import { html, nothing } from 'lit-html'
 import { openMenu } from '../../core/menu'
-import { nameOf, person, uid } from '../../core/people'
+import { holdPeople, nameOf, person, profileOf, uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
-import { type MemberId, type Person, state, type Thread } from '../../core/state'
+import { toThread } from '../../core/rows'
+import { type MemberId, state, type Thread } from '../../core/state'
 import { fmtDate, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
+import { latestAnswer } from '../../ui/latest'
+import { settle } from '../../ui/settle'
 import { toast } from '../../ui/toast'
-import { hasTitle, isVisible } from '../rules'
+import { hasTitle } from '../rules'
 import { askForNewcomers } from '../social/news'
 import { followers, followStatus } from '../social/record'
 import './members.css'
 import { watchPictures } from './taps'
 
-const MOST_MEMBERS = 200
 const MOST_POSTS = 20
 
 /** The members' directory and the public side of each member, in one dialog. */
@@ -49,6 +51,8 @@ function mayLook(): boolean {
 
 function show(id: MemberId | null): void {
   member = id
+  if (id) void readPosts(id)
+  else find()
   if (!sheet) {
     sheet = openDialog({ title: '', className: 'public-member-dialog', onClose: closed }, nothing)
     // Followers and posts go on arriving while it is open.
@@ -79,11 +83,21 @@ const followersText = (id: MemberId) => followers(id)?.toLocaleString() ?? '…'
 
 // ---- The directory
 
+let found: { count: number; ids: MemberId[] } | null = null
+const newestSearch = latestAnswer(uid)
+
+const find = settle(() => {
+  void newestSearch(state.sb!.rpc('tav_members', { p_text: query }), ({ data, error }) => {
+    if (error) return
+    const { count, people } = data as unknown as { count: number; people: { id: string }[] }
+    holdPeople(people)
+    found = { count, ids: people.map(({ id }) => id) }
+    draw()
+  })
+}, 150)
+
 function directory() {
-  const wanted = query.toLowerCase()
-  const found = [...state.people].filter(([, one]) =>
-    `${one.displayName} ${one.area}`.toLowerCase().includes(wanted),
-  )
+  const { count = 0, ids = [] } = found ?? {}
   return html`
     <p class="soft">Phone numbers, emails and private registration details are not shown.</p>
     <div class="field">
@@ -98,23 +112,27 @@ function directory() {
       />
     </div>
     <p class="status" role="status">
-      ${found.length > MOST_MEMBERS ? `Showing ${MOST_MEMBERS} of ${found.length} members` : `${found.length} members`}
+      ${!found ? 'Loading…' : count > ids.length ? `Showing ${ids.length} of ${count} members` : `${count} members`}
     </p>
-    ${found.length ? nothing : html`<p>No members found. Try another name.</p>`}
-    <div class="mb-list">${found.slice(0, MOST_MEMBERS).map(row)}</div>`
+    ${found && !count ? html`<p>No members found. Try another name.</p>` : nothing}
+    <div class="mb-list">${ids.map(row)}</div>`
 }
 
 function search(event: Event): void {
   query = (event.target as HTMLInputElement).value
-  draw()
+  find()
 }
 
-const row = ([id, { displayName, area }]: [MemberId, Person]) => html`
+const row = (id: MemberId) => {
+  const { name, avatarUrl } = person(id)
+  const area = profileOf(id)?.area
+  return html`
   <button class="mb-row" type="button" data-member-profile=${id}>
-    <img class="avatar" src=${person(id).avatarUrl} alt="" width="44" height="44" loading="lazy" />
-    <span><b>${displayName}</b><small>${area ? `${area} · ` : ''}${followersText(id)} followers</small></span>
+    <img class="avatar" src=${avatarUrl} alt="" width="44" height="44" loading="lazy" />
+    <span><b>${name}</b><small>${area ? `${area} · ` : ''}${followersText(id)} followers</small></span>
     <span class="glyph" aria-hidden="true">›</span>
   </button>`
+}
 
 // ---- One member
 
@@ -125,12 +143,12 @@ const FOLLOW = {
 } as const
 
 function profile(id: MemberId) {
-  const one = state.people.get(id)
+  const one = profileOf(id)
   if (!one) {
     return html`<p>This profile is not available.</p>
       <div><button class="btn" type="button" @click=${close}>Close</button></div>`
   }
-  const posts = state.threads.filter((post) => post.authorId === id && isVisible(post))
+  const posts = written?.by === id ? written : null
   return html`
     <div><button class="btn plain" type="button" data-members-directory>← Members</button></div>
     <div class="mb-head">
@@ -153,11 +171,31 @@ function profile(id: MemberId) {
         : nothing
     }
     <section class="mb-part">
-      <h3>Published posts · ${posts.length}</h3>
-      ${posts.length ? posts.slice(0, MOST_POSTS).map(postButton) : html`<p>No published posts yet.</p>`}
+      <h3>Published posts${posts ? ` · ${posts.count}` : ''}</h3>
+      ${!posts ? html`<p class="loading">Loading…</p>` : posts.newest.length ? posts.newest.map(postButton) : html`<p>No published posts yet.</p>`}
     </section>
     <p class="soft">Phone number, email, birthday and private registration details are hidden.</p>`
 }
+
+/** What the member shown has published. */
+let written: { by: MemberId; count: number; newest: Thread[] } | null = null
+const newestProfile = latestAnswer(() => member)
+
+const readPosts = (by: MemberId) =>
+  newestProfile(
+    state
+      .sb!.from('threads')
+      .select('*', { count: 'exact' })
+      .eq('author_id', by)
+      .eq('status', 'visible')
+      .order('created_at', { ascending: false })
+      .order('id')
+      .limit(MOST_POSTS),
+    ({ data, count }) => {
+      if (data) written = { by, count: count ?? data.length, newest: data.map(toThread) }
+      draw()
+    },
+  )
 
 function contact(id: MemberId) {
   const [action, label] = FOLLOW[followStatus(id)]

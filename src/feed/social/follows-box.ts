@@ -2,7 +2,6 @@ import { html, nothing } from 'lit-html'
 import { render } from '../../core/frame'
 import { nameOf, uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
-import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { isMuted } from './celebration'
 import { type Follow, social } from './record'
@@ -23,14 +22,7 @@ function content() {
   return html`<details class="card">
     <summary><b>Your follows · ${approved.length} followers · ${mine.length} following</b></summary>
     <div class="stack follows">
-      <div class="field">
-        <label for="followWhom">Find a member</label>
-        <select id="followWhom">
-          <option value="">Choose a member…</option>
-          ${[...state.people].map(([id, one]) => (id === me ? nothing : html`<option value=${id}>${one.displayName}</option>`))}
-        </select>
-      </div>
-      <button class="btn" type="button" data-social-follow-select>Request to follow</button>
+      <button class="btn" type="button" data-members-directory>Find a member</button>
       <p class="soft">Following needs approval. It does not give access to private groups or private messages.</p>
       ${requests.map((one) =>
         line(

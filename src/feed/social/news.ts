@@ -1,9 +1,9 @@
 import { renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
+import { isMine, uid } from '../../core/people'
 import { state } from '../../core/state'
-import { SECOND } from '../../lib/time'
+import { whenTold } from '../../core/told'
+import { MINUTE, SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'
-import { poll } from '../../ui/poll'
 import { settle } from '../../ui/settle'
 import { afterDrawing } from '../draw-posts'
 import { type Follow, social, wanted } from './record'
@@ -12,24 +12,21 @@ interface News {
   follows?: Part<Follow[]>
   followers?: Part<[string, number][]>
   views?: Part<[string, number][]>
-  reposts?: Part<typeof state.reposts>
-  reposted?: Part<string[]>
 }
 interface Part<Rows> {
   mark: string
   rows: Rows | null
 }
 
-const EVERY = 15 * SECOND
-/** How often the page looks whether it is time to ask: every own follow moves that time. */
-const LOOK = 2 * SECOND
+/** Follows are told. Followers and views are not, and may be a little old. */
+const EVERY = MINUTE
 
 let owner = uid()
 /** The mark of each part as last read: what the backend need not send again. */
 let known: Record<string, string> = {}
 let asked = 0
 
-/** Asks what is new among follows, followers, views and reposts. Without `force` at most every fifteen seconds. */
+/** Asks what is new among follows, followers and views. Without `force` at most once a minute. */
 export const refresh = (force = false): Promise<void> =>
   force || Date.now() - asked >= EVERY ? ask() : Promise.resolve()
 
@@ -39,7 +36,11 @@ const ask = merged(async () => {
   forgetOthers()
   asked = Date.now()
   const members = [...wanted]
-  const { data, error } = await sb.rpc('tav_feed_news', { p_known: known, p_members: members })
+  const { data, error } = await sb.rpc('tav_feed_news', {
+    p_known: known,
+    p_members: members,
+    p_posts: ownPosts(),
+  })
   if (error || owner !== uid()) return true
   take(data as News)
   return true
@@ -58,12 +59,10 @@ function take(news: News): void {
   const answered = Object.entries(news)
   if (!answered.length) return
   for (const [part, { mark }] of answered) known[part] = mark
-  const { follows, followers, views, reposts, reposted } = news
+  const { follows, followers, views } = news
   if (follows) social.follows = follows.rows ?? []
   if (followers) social.followers = new Map([...social.followers, ...(followers.rows ?? [])])
   if (views) social.views = new Map(views.rows)
-  if (reposts) state.reposts = reposts.rows ?? []
-  if (reposted) state.myReposts = new Set(reposted.rows)
   social.changes++
   renderPlace()
   dispatchEvent(new Event('tavro-social-news'))
@@ -71,17 +70,23 @@ function take(news: News): void {
 
 const askSoon = settle(() => void refresh(true), 200)
 
-/** New authors on the page are worth a question of their own. */
+/** New authors on the page, and new posts of one's own, are worth a question of their own. */
 export function askForNewcomers(): void {
-  if ([...wanted].some((id) => !social.followers.has(id))) askSoon()
+  if (
+    [...wanted].some((id) => !social.followers.has(id)) ||
+    ownPosts().some((id) => !social.views?.has(id))
+  ) {
+    askSoon()
+  }
 }
+const ownPosts = () => state.threads.filter((post) => isMine(post.authorId)).map((post) => post.id)
 
 const postsShow = () => state.view === 'thread' || (state.view === 'list' && state.cat !== 'events')
 const refreshPosts = () => (postsShow() ? refresh() : undefined)
 
-/** Asks again and again while posts are on show, and at once when the member comes back to them. */
+/** The page is drawn once a minute and when the member comes back to it: that is when to ask. */
 export function followNews(): void {
-  poll(refreshPosts, LOOK)
   afterDrawing.push(refreshPosts, askForNewcomers)
+  whenTold('follows', () => refresh(true), 15 * SECOND)
   void refresh(true)
 }

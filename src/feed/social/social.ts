@@ -73,12 +73,6 @@ async function repost(postId: string, button: HTMLButtonElement): Promise<void> 
   button.disabled = false
 }
 
-function followChosen(): void {
-  const chosen = document.querySelector<HTMLSelectElement>('#yourFollows select')?.value
-  if (chosen) void follow(chosen, 'request')
-  else toast('Choose a member first.')
-}
-
 function mute(on: boolean): void {
   setMuted(on)
   renderFollows()
@@ -86,7 +80,6 @@ function mute(on: boolean): void {
 
 addTaps({
   'data-social-follow': (id, button) => follow(id, button.dataset.followAction!, button as HTMLButtonElement),
-  'data-social-follow-select': followChosen,
   'data-social-repost': (id, button) => repost(id, button as HTMLButtonElement),
   'data-social-download': (id) => openSheet(id, 'download'),
   'data-social-status': (id) => openSheet(id, 'status'),

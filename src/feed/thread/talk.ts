@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { commentForm, wholeTalk } from '../../core/comments/comments'
-import { repliesTo } from '../../core/people'
+import { commentCount } from '../../core/forum'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import { count } from '../../lib/text'
@@ -8,7 +8,7 @@ import { postTalk } from '../comments'
 
 /** Everything said under a post, and the form for more. */
 export const talk = (postId: string) => {
-  const comments = repliesTo(postId).length
+  const comments = commentCount(postId)
   return html`
     <h2>${comments ? count(comments, 'comment') : 'No comments yet'}</h2>
     ${wholeTalk(postTalk, postId)}${comments ? html`<hr />` : nothing}${

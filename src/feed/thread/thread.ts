@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { added } from '../../core/features'
-import { isMine, likeCount } from '../../core/people'
+import { postNamed } from '../../core/forum'
+import { isMine, likeCount, profileOf } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
 import { CAT } from '../../core/vocabulary'
@@ -28,9 +29,9 @@ export function renderThread(): void {
     return
   }
   feedSession()
-  const post = state.threads.find((one) => one.id === state.open)
+  const post = state.open ? postNamed(state.open) : null
   // Another post gets a page of its own: nothing begun or playing passes over to it.
-  drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing()}`)
+  drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing(post)}`)
   if (post && shown !== post.id) readOnFromTitle()
   shown = post?.id ?? null
 }
@@ -47,8 +48,8 @@ const back = html`<div class="view-head">
   <button class="btn plain back" type="button" data-action="back">← All posts</button>
 </div>`
 
-const missing = () =>
-  state.status === 'ready'
+const missing = (post: null | undefined) =>
+  post === null
     ? html`<div class="card empty">
         <h1>This post was removed</h1>
         <p>It may have been deleted by its author or a moderator.</p>
@@ -96,7 +97,7 @@ const statusNote = ({ status }: Thread) =>
   status === 'visible' ? nothing : html`<p class="notice">${NOTES[status][state.isOwner ? 0 : 1]}</p>`
 
 const written = ({ authorId, createdAt }: Thread) => {
-  const area = state.people.get(authorId)?.area
+  const area = profileOf(authorId)?.area
   return html`${area ? `${area} · ` : ''}${timeAgo(createdAt)}${isMine(authorId) ? html` <span class="tag">You</span>` : nothing}`
 }
 

@@ -1,0 +1,173 @@
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { startTown, type Town } from '../platform/index.ts'
+import { buildSite } from '../platform/site.ts'
+import { findChromium } from '../scripts/browser.ts'
+import { makeMember } from '../tests/support/members.ts'
+import { fillTown, memberId, postId } from './big-town.ts'
+import { kilobytes, openLine } from './line.ts'
+import type { Figure } from './run.ts'
+
+/** What the site costs a phone on a metered line, and how soon it answers, in a town's first year and in its tenth. */
+export async function measureWeight(): Promise<Figure[]> {
+  const figures: Figure[] = []
+  for (const years of (process.env.YEARS ?? '1 10').split(' ').map(Number)) {
+    const measured = await weigh(years)
+    figures.push(...measured.map((figure) => ({ ...figure, what: `${figure.what}, after ${years} years` })))
+  }
+  return figures
+}
+
+async function weigh(years: number): Promise<Figure[]> {
+  const town = await startTown({ rateLimits: false, site: await buildSite() })
+  const line = await openLine()
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--disable-quic'],
+    proxy: line.proxy,
+  })
+  const phone = () =>
+    browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+
+  /** All that travels for a page until it is quiet. */
+  async function cost(context: BrowserContext, address = '/'): Promise<number> {
+    line.take()
+    const page = await context.newPage()
+    await page.goto(town.siteUrl + address)
+    await line.quiet()
+    const travelled = line.take()
+    if (process.env.DETAILS) console.table(travelled.map(({ url, bytes }) => [url.slice(0, 110), bytes]))
+    return kilobytes(travelled)
+  }
+
+  try {
+    await town.ground.database.asService((query) => fillTown(query, years))
+    const figures: Figure[] = [
+      { what: 'a visitor opens the home page', measured: await cost(await phone()), unit: 'KB', atMost: 250 },
+      {
+        what: 'a visitor opens a lively post by its link',
+        measured: await cost(await phone(), `/#post-${postId(1)}`),
+        unit: 'KB',
+        atMost: 250,
+      },
+    ]
+
+    const member = await phone()
+    const session = JSON.stringify(await (await makeMember(town)).signIn())
+    await member.addInitScript((saved) => {
+      localStorage.getItem('sb-127-auth-token') ?? localStorage.setItem('sb-127-auth-token', saved)
+    }, session)
+    await cost(member)
+    for (const context of browser.contexts()) for (const page of context.pages()) await page.close()
+    await someNews(town)
+    figures.push({
+      what: 'a member comes back on the same day',
+      measured: await cost(member),
+      unit: 'KB',
+      atMost: 30,
+    })
+
+    const page = member.pages()[0]!
+    const minutes = Number(process.env.MINUTES ?? 3)
+    await page.waitForTimeout(minutes * 60_000)
+    const idle = line.take()
+    const questions = idle.filter(({ url }) => url !== 'change feed').length
+    figures.push(
+      {
+        what: 'an idle page, for an hour',
+        measured: (kilobytes(idle) * 60) / minutes,
+        unit: 'KB',
+        atMost: 100,
+      },
+      { what: 'its questions to the backend', measured: questions / minutes, unit: 'a minute', atMost: 1 },
+    )
+    const visitor = await phone()
+    figures.push(...(await firstPost(await visitor.newPage(), town.siteUrl)), ...(await answers(page)))
+    return figures
+  } finally {
+    await browser.close()
+    line.close()
+    await town.close()
+  }
+}
+
+/** What may have happened since the morning. */
+async function someNews(town: Town): Promise<void> {
+  const author = memberId(7)
+  await town.sql(
+    `insert into threads (author_id, title, body) select $1, 'Daily update', 'Rain at last ' || n from generate_series(1, 2) n`,
+    [author],
+  )
+  await town.sql(
+    `insert into replies (thread_id, author_id, body) select $1, $2, 'Yes ' || n from generate_series(1, 5) n`,
+    [postId(1), author],
+  )
+}
+
+/** How soon the first post shows once its data are here. */
+async function firstPost(page: Page, url: string): Promise<Figure[]> {
+  const line = await page.context().newCDPSession(page)
+  await line.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  // Looks before each frame. The message comes right after the frame that paints the first post.
+  await page.addInitScript(`
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => { window.firstPostAt = performance.now() }
+    requestAnimationFrame(function look() {
+      if (document.querySelector('[data-feed-post]')) port2.postMessage(0)
+      else requestAnimationFrame(look)
+    })`)
+  await page.goto(url, { waitUntil: 'commit' })
+  const shown = await page.waitForFunction(() => (window as { firstPostAt?: number }).firstPostAt)
+  const at = (await shown.jsonValue())!
+  const here = await page.evaluate(
+    () =>
+      (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).find((one) =>
+        one.name.includes('tav_board'),
+      )!.responseEnd,
+  )
+  return [
+    {
+      what: 'first post on screen after its data, processor slowed 6 times',
+      measured: at - here,
+      unit: 'ms',
+      atMost: 500,
+    },
+  ]
+}
+
+/** From a tap or a key to its answer on the screen: the slowest of several. */
+async function answers(page: Page): Promise<Figure[]> {
+  await page.goto(`${new URL(page.url()).origin}/#posts`)
+  await page.waitForSelector('#threadList [data-feed-post]')
+  const sorts: number[] = []
+  for (const sort of ['top', 'unanswered', 'archive', 'latest']) {
+    sorts.push(
+      await page.evaluate(async (sort) => {
+        const start = performance.now()
+        document.querySelector<HTMLElement>(`[data-sort="${sort}"]`)!.click()
+        do await new Promise(requestAnimationFrame)
+        while (!document.querySelector('#threadList [data-feed-post]'))
+        return performance.now() - start
+      }, sort),
+    )
+  }
+  const keys = await page.evaluate(async () => {
+    window.TavroSearch!.open()
+    const box = document.querySelector<HTMLInputElement>('#ssInput')!
+    const times: number[] = []
+    for (const words of ['m', 'ma', 'mar', 'market', 'market r', 'market road']) {
+      const start = performance.now()
+      box.value = words
+      box.dispatchEvent(new Event('input', { bubbles: true }))
+      for (const busy of ['true', 'false']) {
+        do await new Promise(requestAnimationFrame)
+        while (document.querySelector('#ssList')!.ariaBusy !== busy)
+      }
+      times.push(performance.now() - start)
+    }
+    return times
+  })
+  return [
+    { what: 'all posts sorted another way', measured: Math.max(...sorts), unit: 'ms', atMost: 300 },
+    { what: 'a key in the search', measured: Math.max(...keys), unit: 'ms', atMost: 300 },
+  ]
+}
