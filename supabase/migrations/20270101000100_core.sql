@@ -652,7 +652,8 @@ begin
     'possible_manager', is_owner_account or is_admin or (in_force and 'team' = any (access.duties)),
     'assigned', access.member_id is not null,
     'needs_mfa', not app.has_second_step(),
-    'accepted', access.accepted_at is not null,
+    -- What has ended asks for no consent.
+    'accepted', access.accepted_at is not null or access.revoked_at is not null or coalesce(access.expires_at <= now(), false),
     'active', full_moderator or (in_force and app.has_second_step()),
     'title', coalesce(access.title, ''),
     'expires_at', access.expires_at,

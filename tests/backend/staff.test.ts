@@ -1,0 +1,297 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openTown, signedIn, type Town } from './town.ts'
+
+let town: Town
+let owner: string
+let author: string
+const post = '10000000-0000-4000-8000-000000000001'
+const comment = '20000000-0000-4000-8000-000000000001'
+
+beforeAll(async () => {
+  town = await openTown()
+  owner = (await town.member({ owner: true })).id
+  author = (await town.member({ firstName: 'Writer' })).id
+  await town.sql(`
+    insert into threads (id, title, author_id, body) values ('${post}', 'Market day', '${author}', 'Yams are cheap');
+    insert into replies (id, thread_id, author_id, body) values ('${comment}', '${post}', '${author}', 'Come early')`)
+})
+afterAll(() => town.close())
+
+type Answer = Record<string, unknown> | Record<string, unknown>[] | null
+/** What one of the three doors answers, or the sentence that refuses it. */
+async function ask(
+  caller: string,
+  door: string,
+  action: string,
+  data: object = {},
+  aal: 'aal1' | 'aal2' = 'aal2',
+) {
+  return town
+    .as<{ answer: Answer }>(signedIn(caller, aal), `select ${door}($1, $2) as answer`, [action, data])
+    .then(([row]) => row!.answer)
+    .catch((error) => String(error.message))
+}
+const manage = (caller: string, action: string, data?: object) =>
+  ask(caller, 'tav_staff_manage', action, data)
+const work = (caller: string, action: string, data?: object) => ask(caller, 'tav_staff_work', action, data)
+const control = (caller: string, action: string, data?: object) =>
+  ask(caller, 'tav_admin_control', action, data)
+
+/** A member who has accepted these duties. */
+async function staff(duties: string[], more: object = {}): Promise<string> {
+  const { id } = await town.member()
+  const assignment = {
+    user_id: id,
+    title: 'Helper',
+    days: 30,
+    duties,
+    delegable: [],
+    role_label: 'staff',
+    ...more,
+  }
+  expect(await manage(owner, 'assign', assignment)).toBeNull()
+  expect(await manage(id, 'accept', { consent: true })).toBeNull()
+  return id
+}
+
+const opportunity = {
+  id: '',
+  name: 'Welding course',
+  url: 'https://school.example/apply',
+  source: 'https://school.example',
+  category: 'Practical skills',
+  region: 'ondo',
+  benefit: 'Three months of training',
+  status: 'open',
+  deadline: '',
+  source_checked: true,
+}
+const reason = 'Insults a neighbour'
+const sanction = () => ({
+  user_id: author,
+  blocked: ['polls'],
+  daily_posts: '',
+  daily_groups: '',
+  days: '7',
+  reason,
+})
+
+describe('every duty opens its own work and nothing else', () => {
+  const calls: [duty: string, call: (caller: string) => Promise<unknown>][] = [
+    ['content', (me) => work(me, 'posts', { status: 'all' })],
+    ['content', (me) => work(me, 'reports')],
+    ['content', (me) => work(me, 'post_pin', { id: post, pinned: true, reason })],
+    ['content', (me) => work(me, 'post_status', { id: post, status: 'visible', reason })],
+    ['content', (me) => work(me, 'reply_status', { id: comment, status: 'hidden', reason })],
+    ['live', (me) => work(me, 'live', { status: 'held' })],
+    ['marketplace', (me) => work(me, 'marketplace', { status: 'held' })],
+    ['opportunities', (me) => work(me, 'opportunities')],
+    ['opportunities', (me) => work(me, 'opportunity_save', opportunity)],
+    ['members', (me) => control(me, 'member_search', { query: 'writer' })],
+    ['members', (me) => control(me, 'member_limits', { user_id: author })],
+    ['members', (me) => control(me, 'save_limits', sanction())],
+    ['members', (me) => control(me, 'warn', sanction())],
+    ['members', (me) => control(me, 'suspend', sanction())],
+    ['members', (me) => control(me, 'unsuspend', sanction())],
+    ['website', (me) => control(me, 'site_list')],
+    ['website', (me) => control(me, 'site_save', { kind: 'settings', settings: { tagline: 'Together' } })],
+    [
+      'website',
+      (me) => control(me, 'site_save', { kind: 'page', id: '', title: 'Clinic', body: 'Opens at eight' }),
+    ],
+    ['team', (me) => manage(me, 'list')],
+    ['team', (me) => manage(me, 'search', { query: 'writer' })],
+    ['nobody but the owner', (me) => control(me, 'full_roles')],
+    [
+      'nobody but the owner',
+      (me) => control(me, 'grant_full', { user_id: author, confirm_full_access: true }),
+    ],
+    [
+      'nobody but the owner',
+      (me) => control(me, 'remove_full', { user_id: owner, confirm_full_access: true }),
+    ],
+  ]
+  const duties = [
+    'content',
+    'live',
+    'opportunities',
+    'marketplace',
+    'mediation',
+    'members',
+    'website',
+    'team',
+  ]
+
+  test.each(duties)('%s', async (duty) => {
+    const me = await staff([duty])
+    for (const [needed, call] of calls) {
+      const refused = typeof (await call(me)) === 'string'
+      expect([needed, refused]).toEqual([needed, needed !== duty])
+    }
+  })
+
+  test('nothing for members, and nothing for staff without the second step', async () => {
+    const { id } = await town.member()
+    for (const [, call] of calls) expect(await call(id)).toBeTypeOf('string')
+    const helper = await staff(['content'])
+    expect(await ask(helper, 'tav_staff_work', 'posts', { status: 'all' }, 'aal1')).toMatch(
+      'do not have the duty',
+    )
+  })
+})
+
+describe('duties', () => {
+  test.each([
+    ['removed', 'revoked_at = now()'],
+    ['expired', 'expires_at = now()'],
+    ['never accepted', 'accepted_at = null'],
+  ])('that are %s open nothing', async (_, change) => {
+    const me = await staff(['content'])
+    expect(await work(me, 'posts', { status: 'all' })).toBeInstanceOf(Array)
+    await town.sql(`update app.staff_access set ${change} where member_id = $1`, [me])
+    expect(await work(me, 'posts', { status: 'all' })).toMatch('It may have ended')
+  })
+
+  test('go with a suspension', async () => {
+    const me = await staff(['members'])
+    await town.sql('insert into bans (user_id) values ($1)', [me])
+    expect(await control(me, 'unsuspend', { ...sanction(), user_id: me })).toMatch('do not have the duty')
+  })
+
+  test('are accepted anew when they change, and not after they were removed', async () => {
+    const me = await staff(['content'])
+    const more = {
+      user_id: me,
+      title: 'Helper',
+      days: 0,
+      duties: ['content', 'members'],
+      role_label: 'staff',
+    }
+    await manage(owner, 'assign', more)
+    expect(await control(me, 'member_search', { query: 'writer' })).toMatch('do not have the duty')
+    await manage(owner, 'revoke', { user_id: me })
+    expect(await manage(me, 'accept', { consent: true })).toMatch('removed or has expired')
+    const self = await town.as<{ self: object }>(signedIn(me, 'aal2'), 'select tav_staff_self() as self')
+    expect(self[0]!.self).toMatchObject({ assigned: true, accepted: true, active: false })
+  })
+
+  test('go to adults other than oneself', async () => {
+    const young = await town.member({ born: `${new Date().getFullYear() - 15}-01-01` })
+    const moderator = await town.member({ moderator: true })
+    const give = (id: string) =>
+      manage(owner, 'assign', {
+        user_id: id,
+        title: 'Helper',
+        days: 7,
+        duties: ['content'],
+        role_label: 'staff',
+      })
+    expect(await give(young.id)).toMatch('must be adults')
+    expect(await give(moderator.id)).toMatch('every duty already')
+    expect(await give(owner)).toMatch('Somebody else')
+  })
+
+  test('are handed on only as far as the own ones reach', async () => {
+    const manager = await staff(['team', 'content', 'live'], { delegable: ['content'], days: 30 })
+    const { id } = await town.member()
+    const give = (duties: string[], more: object = {}) =>
+      manage(manager, 'assign', {
+        user_id: id,
+        title: 'Helper',
+        days: 7,
+        duties,
+        role_label: 'staff',
+        ...more,
+      })
+    expect(await give(['live'])).toMatch('allowed to hand on')
+    expect(await give(['team'])).toMatch('allowed to hand on')
+    expect(await give(['content'], { days: 0 })).toMatch('longer than your own')
+    expect(await give(['content', 'team'], { delegable: ['content'] })).toMatch('Only a moderator')
+    expect(await give(['content'])).toBeNull()
+
+    const other = await staff(['content', 'website'])
+    const reach = 'duties that only a moderator can change'
+    expect(await manage(manager, 'revoke', { user_id: other })).toMatch(reach)
+    expect(
+      await manage(manager, 'assign', {
+        user_id: other,
+        title: 'Helper',
+        days: 7,
+        duties: ['content'],
+        role_label: 'staff',
+      }),
+    ).toMatch(reach)
+    expect(await manage(manager, 'revoke', { user_id: id })).toBeNull()
+  })
+})
+
+test('a post is hidden with a reason, which stays on record', async () => {
+  const me = await staff(['content'])
+  expect(await work(me, 'post_status', { id: post, status: 'hidden', reason: 'bad' })).toMatch('at least 5')
+  expect(await work(me, 'post_status', { id: post, status: 'hidden', reason })).toBeNull()
+  expect(await town.sql('select status from threads where id = $1', [post])).toEqual([{ status: 'hidden' }])
+  const { audit } = (await manage(owner, 'list')) as { audit: object[] }
+  expect(audit[0]).toMatchObject({
+    action: 'hid a post',
+    scope: reason,
+    member: expect.stringMatching(/^Writer/),
+  })
+  await work(me, 'post_status', { id: post, status: 'visible', reason })
+})
+
+test('moderators are in nobody’s reach but the owner’s, and nobody decides about themselves', async () => {
+  const me = await staff(['members'])
+  const { id: moderator } = await town.member({ moderator: true })
+  const about = (id: string) => ({ ...sanction(), user_id: id })
+  expect(await control(me, 'save_limits', about(moderator))).toMatch('Only the owner')
+  expect(await control(me, 'save_limits', about(owner))).toMatch('protected')
+  expect(await control(me, 'clear_limits', about(me))).toMatch('Somebody else')
+  expect(await control(owner, 'save_limits', about(moderator))).toBeNull()
+})
+
+test('a full role needs an authenticator', async () => {
+  const { id } = await town.member()
+  const grant = () =>
+    control(owner, 'grant_full', { user_id: id, administrator: true, confirm_full_access: true })
+  expect(await grant()).toMatch('two-step login first')
+  await town.sql(
+    `insert into auth.mfa_factors (user_id, factor_type, status, secret) values ($1, 'totp', 'verified', 'x')`,
+    [id],
+  )
+  expect(await grant()).toBeNull()
+  expect(await control(owner, 'full_roles')).toContainEqual(
+    expect.objectContaining({ user_id: id, administrator: true, owner: false }),
+  )
+  await control(owner, 'remove_full', { user_id: id, confirm_full_access: true })
+  expect(await town.sql('select from staff_roles where user_id = $1', [id])).toEqual([])
+})
+
+test('visitors read what is published, and drafts stay with the editors', async () => {
+  const page = {
+    kind: 'page',
+    id: '',
+    title: 'Draft',
+    body: '<b>Not yet</b>',
+    published: false,
+    in_menu: true,
+  }
+  await control(owner, 'site_save', page)
+  const read = async () => {
+    const { data } = await town.visitor.rpc('tav_site_public_content')
+    return (data as { pages: { id: string; title: string }[] }).pages
+  }
+  expect((await read()).map((shown) => shown.title)).not.toContain('Draft')
+  const list = (await control(owner, 'site_list')) as { id: string; title: string }[]
+  const { id } = list.find((row) => row.title === 'Draft')!
+  await control(owner, 'site_save', { ...page, id, published: true })
+  expect(await read()).toContainEqual({
+    id,
+    title: 'Draft',
+    body: '<b>Not yet</b>',
+    link: '',
+    link_label: '',
+    in_menu: true,
+  })
+  await control(owner, 'page_hide', { id })
+  expect((await read()).map((shown) => shown.title)).not.toContain('Draft')
+})
