@@ -704,6 +704,21 @@ export type Database = {
           { foreignKeyName: 'tav_post_reposts_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      tav_site_edition: {
+        Row: {
+          id: number
+          number: number
+        }
+        Insert: {
+          id?: number
+          number?: number
+        }
+        Update: {
+          id?: number
+          number?: number
+        }
+        Relationships: []
+      }
       tav_taken_down: {
         Row: {
           at: string
@@ -880,6 +895,13 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
+      tav_admin_control: {
+        Args: {
+          p_action: string | null
+          p_data?: Json | null
+        }
+        Returns: Json
+      }
       tav_board: {
         Args: {
           p_held?: string[] | null
@@ -1038,6 +1060,10 @@ export type Database = {
         }
         Returns: undefined
       }
+      tav_member_limits_self: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
       tav_members: {
         Args: {
           p_text?: string | null
@@ -1086,9 +1112,35 @@ export type Database = {
         }
         Returns: Json
       }
+      tav_site_public_content: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_staff_manage: {
+        Args: {
+          p_action: string | null
+          p_data?: Json | null
+        }
+        Returns: Json
+      }
+      tav_staff_public_opportunities: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
       tav_staff_self: {
         Args: Record<PropertyKey, never>
         Returns: Json
+      }
+      tav_staff_work: {
+        Args: {
+          p_action: string | null
+          p_data?: Json | null
+        }
+        Returns: Json
+      }
+      tav_viveverove_owner_upload: {
+        Args: Record<PropertyKey, never>
+        Returns: boolean
       }
       tavro_ludo: {
         Args: {
