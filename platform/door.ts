@@ -7,10 +7,11 @@ import type { Ground } from './ground.ts'
 import { jobService } from './jobs.ts'
 import type { Outbox } from './outbox.ts'
 import { restService } from './rest/service.ts'
+import { ROOMS } from './rooms/server.ts'
 import { storageService } from './storage/service.ts'
 
 /** The one address behind which all services stand. Pages of any address may ask; what they get, their token decides. */
-export function backendDoor(ground: Ground, outbox: Outbox) {
+export function backendDoor(ground: Ground, outbox: Outbox, rooms: Hono) {
   const door = new Hono()
   door.use(compressed)
 
@@ -20,6 +21,7 @@ export function backendDoor(ground: Ground, outbox: Outbox) {
   // Before the others open to every origin: a page from elsewhere must neither read the codes nor run a job.
   door.route('/', outbox.service)
   door.route('/', jobService(ground.database))
+  door.route(ROOMS, rooms)
 
   door.use(
     cors({

@@ -17,6 +17,7 @@ import { applyMigrations } from './migrations.ts'
 import { type Mail, openOutbox } from './outbox.ts'
 import { setUpProject } from './project.ts'
 import { changeFeed } from './realtime/feed.ts'
+import { ROOMS, roomServer } from './rooms/server.ts'
 import { builtSite, livingSite } from './site.ts'
 import { callerOf, projectKeys } from './tokens.ts'
 
@@ -56,6 +57,8 @@ export interface Town {
   outbox(): Promise<Mail[]>
   /** Runs a timed job of `cron.schedule`, as if it were the given time. */
   runJob(name: string, now?: Date): Promise<void>
+  /** Breaks the line of everybody who is in a call or a class, as a hole in the network does. */
+  breakRoomLines(): void
   close(): Promise<void>
 }
 
@@ -120,11 +123,19 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     const feed = changeFeed(ground)
     closing.push(feed.close)
     closing.push(sendRequests(database))
-    backend.server.on('upgrade', feed.accept)
-    backend.answer(getRequestListener(backendDoor(ground, outbox).fetch))
+    const rooms = roomServer(ground)
+    closing.push(rooms.close)
+    backend.server.on('upgrade', (request, socket, head) =>
+      (request.url?.startsWith(ROOMS) ? rooms : feed).accept(request, socket, head),
+    )
+    backend.answer(getRequestListener(backendDoor(ground, outbox, rooms.service).fetch))
 
     const keys = { backendUrl: backend.url, anonKey: settings.anonKey }
-    const known = { ...keys, pushKey: settings.secrets.VAPID_PUBLIC_KEY }
+    const known = {
+      ...keys,
+      pushKey: settings.secrets.VAPID_PUBLIC_KEY,
+      roomUrl: settings.secrets.LIVEKIT_URL,
+    }
     if (options.site === 'sources') {
       const living = await livingSite(site.server, known)
       closing.push(living.close)
@@ -141,6 +152,7 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       sql: (text, values) => database.asService((query) => query(text, values)),
       outbox: () => outbox.mails(),
       runJob: (name, now) => runJob(database, name, now),
+      breakRoomLines: rooms.breakLines,
       close,
     }
   } catch (error) {

@@ -12,6 +12,8 @@ export interface Backend {
   anonKey: string
   /** Public half of the key pair for web pushes. */
   pushKey?: string
+  /** Where calls and classes lie, unless it is the backend itself. */
+  roomUrl?: string
 }
 
 const root = resolve(import.meta.dirname, '..')
@@ -19,7 +21,7 @@ const root = resolve(import.meta.dirname, '..')
 /** Answers with the built page. It is small, so it is kept whole in memory: a new build disturbs no running town. */
 export function builtSite(folder: string, backend: Backend): RequestListener {
   const files = load(folder)
-  const headers = securityHeaders(backend.backendUrl)
+  const headers = securityHeaders(backend)
 
   return (request, response) => {
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value)
@@ -57,7 +59,7 @@ export async function livingSite(server: Server, backend: Backend) {
     appType: 'mpa',
     server: { middlewareMode: true, ws: { server } },
   })
-  const headers = securityHeaders(backend.backendUrl, 'unbuilt')
+  const headers = securityHeaders(backend, 'unbuilt')
   const listener: RequestListener = (request, response) => {
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value)
     if (pathOf(request.url) === '/config.js') return sendConfig(response, backend)
@@ -97,8 +99,11 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
  * The one place for what the page may load and talk to. Styles may stand in a `style` attribute, scripts nowhere
  * but in files; the unbuilt page also gets its styles from scripts.
  */
-export function securityHeaders(backendUrl: string, page: 'built' | 'unbuilt' = 'built') {
-  const socket = backendUrl.replace(/^http/, 'ws')
+export function securityHeaders(
+  { backendUrl, roomUrl = backendUrl }: Backend,
+  page: 'built' | 'unbuilt' = 'built',
+) {
+  const services = [...new Set([backendUrl, roomUrl].map(everyWayTo))].join(' ')
   const captcha = 'https://challenges.cloudflare.com'
   const policy: Record<string, string> = {
     'default-src': "'none'",
@@ -109,7 +114,7 @@ export function securityHeaders(backendUrl: string, page: 'built' | 'unbuilt' = 
     // Members link to clips on any site.
     'media-src': `'self' data: blob: ${backendUrl} https:`,
     'font-src': "'self'",
-    'connect-src': `'self' data: blob: ${backendUrl} ${socket}`,
+    'connect-src': `'self' data: blob: ${services}`,
     'frame-src': `https://www.youtube-nocookie.com ${captcha}`,
     'worker-src': "'self' blob:",
     'manifest-src': "'self'",
@@ -196,6 +201,13 @@ function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: 
   const here = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey, vapidPublicKey: pushKey })
   response.writeHead(200, { 'content-type': types['.js'], 'cache-control': 'no-store' })
   response.end(`${settings}\nwindow.FORUM_CONFIG = Object.assign(window.FORUM_CONFIG || {}, ${here})\n`)
+}
+
+/** A service is asked over the web, and listened to over a socket. */
+function everyWayTo(address: string): string {
+  const { host, protocol } = new URL(address)
+  const safe = /s:$/.test(protocol) ? 's' : ''
+  return `http${safe}://${host} ws${safe}://${host}`
 }
 
 function pathOf(url = '/') {

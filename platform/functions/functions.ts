@@ -101,7 +101,7 @@ async function loadFunction(file: string, env: Record<string, string | undefined
 }
 
 /** `npm:name@version/path` names the installed package. */
-const npmPackages: Plugin = {
+export const npmPackages: Plugin = {
   name: 'npm-packages',
   setup: ({ onResolve, resolve }) =>
     onResolve({ filter: /^npm:/ }, ({ path, kind, resolveDir }) =>

@@ -1,8 +1,9 @@
-import { generateKeyPairSync } from 'node:crypto'
+import { generateKeyPairSync, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
 import { kept } from '../kept.ts'
+import { ROOMS } from '../rooms/server.ts'
 
 interface Place {
   backendUrl: string
@@ -24,6 +25,9 @@ export async function secretsOf(
     // Takes letters as the mail service does, `{to, subject, html}`, with the vault's `resend_api_key`.
     MAIL_URL: `${backendUrl}/outbox`,
     ...pushKeys,
+    LIVEKIT_URL: `${backendUrl}${ROOMS}`,
+    LIVEKIT_API_KEY: 'stand-in',
+    LIVEKIT_API_SECRET: randomBytes(32).toString('base64url'),
     VAPID_SUBJECT: 'mailto:moderator@arkelo.example',
     ...(existsSync(file) && parseEnv(readFileSync(file, 'utf8'))),
     ...given,

@@ -1,0 +1,184 @@
+import type { Incoming, Own } from './direct'
+import type { Signal } from './direct-words'
+import { isSound } from './tracks'
+
+/** A link that is not up after so many milliseconds is made anew; each next one gets twice as long. */
+const PATIENCE = 8000
+
+interface Ends {
+  /** One of the two pages always offers, so that two offers never meet. */
+  offers: boolean
+  own: ReadonlyMap<string, Own>
+  theirs: ReadonlyMap<string, Incoming>
+  tell(signal: Signal): void
+  came(track: string): void
+}
+
+/** The way between two pages, for all that they send each other. It carries what the room server has announced. */
+export class Link {
+  private id?: string
+  private peer?: RTCPeerConnection
+  /** Which line carries which track, by the names that the offering page gave. */
+  private lines = new Map<string, RTCRtpTransceiver>()
+  /** Descriptions and candidates take effect one after the other. */
+  private work: Promise<unknown> = Promise.resolve()
+  private isAsking = false
+  private hasChanged = false
+  private impatience?: ReturnType<typeof setTimeout>
+  private patience = PATIENCE
+
+  constructor(private readonly ends: Ends) {}
+
+  /** Something is sent or taken back: the lines follow. */
+  arrange(): void {
+    const { offers, own, theirs } = this.ends
+    if (!offers || (!this.peer && !own.size && !theirs.size)) return
+    this.hasChanged = true
+    if (!this.isAsking) this.offer()
+  }
+
+  /** Begins anew, as after a hole in the line. */
+  again(): void {
+    this.close()
+    if (this.ends.offers) this.arrange()
+    else this.ends.tell({ again: true })
+  }
+
+  hear({ link, offer, lines = {}, answer, candidate, again, size }: Signal): void {
+    if (again) return this.again()
+    if (size) return void this.limit(size.track, size.is === 'small')
+    if (offer && link !== this.id) this.open(link!)
+    const { peer } = this
+    if (link !== this.id || !peer) return
+    this.next(peer, async () => {
+      if (candidate) await peer.addIceCandidate(candidate)
+      if (answer) {
+        await peer.setRemoteDescription(answer)
+        this.isAsking = false
+        this.carry()
+        if (this.hasChanged) this.offer()
+      }
+      if (!offer) return
+      await peer.setRemoteDescription(offer)
+      this.lines = new Map(
+        peer
+          .getTransceivers()
+          .flatMap((line) => (line.mid && lines[line.mid] ? [[lines[line.mid]!, line]] : [])),
+      )
+      for (const [track, line] of this.lines) {
+        const own = this.ends.own.get(track)
+        if (own && line.direction !== 'sendonly') {
+          line.direction = 'sendonly'
+          await line.sender.replaceTrack(own.track.media)
+        }
+      }
+      await peer.setLocalDescription(this.inStereo(await peer.createAnswer()))
+      this.ends.tell({ link, answer: peer.localDescription! })
+      this.carry()
+    })
+  }
+
+  /** The camera is another one now. */
+  renew({ id, track }: Own): void {
+    const line = this.lines.get(id)
+    if (line && line.sender.track !== track.media) void line.sender.replaceTrack(track.media).catch(() => {})
+  }
+
+  close(): void {
+    clearTimeout(this.impatience)
+    this.peer?.close()
+    this.peer = undefined
+    this.id = undefined
+    this.lines.clear()
+    this.isAsking = false
+  }
+
+  private open(id: string): RTCPeerConnection {
+    this.close()
+    const peer = new RTCPeerConnection({ bundlePolicy: 'max-bundle' })
+    this.id = id
+    this.peer = peer
+    this.work = Promise.resolve()
+    peer.onicecandidate = ({ candidate }) =>
+      candidate && this.ends.tell({ link: id, candidate: candidate.toJSON() })
+    peer.onconnectionstatechange = () => {
+      if (peer.connectionState === 'connected') {
+        clearTimeout(this.impatience)
+        this.patience = PATIENCE
+        this.carry()
+      }
+      if (peer.connectionState === 'failed' && this.ends.offers) this.again()
+    }
+    if (this.ends.offers) {
+      this.impatience = setTimeout(() => this.again(), this.patience)
+      this.patience *= 2
+    }
+    return peer
+  }
+
+  private next(peer: RTCPeerConnection, step: () => Promise<unknown>): void {
+    this.work = this.work.then(step).catch((error) => {
+      // A link may be closed at any moment.
+      if (peer === this.peer) console.warn('Two pages did not come to terms.', error)
+    })
+  }
+
+  private offer(): void {
+    const peer = this.peer ?? this.open(crypto.randomUUID())
+    const { own, theirs } = this.ends
+    const link = this.id
+    this.isAsking = true
+    this.hasChanged = false
+    this.next(peer, async () => {
+      for (const [track, line] of this.lines) {
+        if (own.has(track) || theirs.has(track)) continue
+        line.stop()
+        this.lines.delete(track)
+      }
+      for (const [id, { track }] of own) {
+        if (!this.lines.has(id))
+          this.lines.set(id, peer.addTransceiver(track.media, { direction: 'sendonly' }))
+      }
+      for (const [id, { source }] of theirs) {
+        const kind = isSound(source) ? 'audio' : 'video'
+        if (!this.lines.has(id)) this.lines.set(id, peer.addTransceiver(kind, { direction: 'recvonly' }))
+      }
+      await peer.setLocalDescription(this.inStereo(await peer.createOffer()))
+      const lines = Object.fromEntries([...this.lines].map(([track, { mid }]) => [mid, track]))
+      this.ends.tell({ link, offer: peer.localDescription!, lines })
+    })
+  }
+
+  /** Once the link is up, their tracks are here. */
+  private carry(): void {
+    if (this.peer?.connectionState !== 'connected') return
+    for (const [id, { receiver, currentDirection }] of this.lines) {
+      const track = this.ends.theirs.get(id)
+      if (currentDirection !== 'recvonly' || !track || track.media === receiver.track) continue
+      track.carry(receiver.track)
+      this.ends.came(id)
+    }
+    for (const id of this.ends.own.keys()) void this.limit(id, false)
+  }
+
+  /** Music is asked for in stereo by whoever hears it. */
+  private inStereo(description: RTCSessionDescriptionInit): RTCSessionDescriptionInit {
+    if (![...this.ends.theirs.values()].some(({ music }) => music)) return description
+    const sdp = description.sdp?.replaceAll('useinbandfec=1', '$&;stereo=1;maxaveragebitrate=256000')
+    return { type: description.type, sdp }
+  }
+
+  private async limit(id: string, isSmall: boolean): Promise<void> {
+    const own = this.ends.own.get(id)
+    const sender = this.lines.get(id)?.sender
+    if (!own || !sender || isSound(own.track.source)) return
+    const parameters = sender.getParameters()
+    const [encoding] = parameters.encodings
+    if (!encoding) return
+    const height = own.track.media.getSettings().height ?? 180
+    encoding.scaleResolutionDownBy = isSmall ? Math.max(1, height / 180) : 1
+    if (own.sending.bitrate) encoding.maxBitrate = own.sending.bitrate
+    if (own.sending.frames) encoding.maxFramerate = own.sending.frames
+    await sender.setParameters(parameters).catch(() => {})
+  }
+}

@@ -1,0 +1,62 @@
+import { noChange, nothing } from 'lit-html'
+import { AsyncDirective, directive, type ElementPart } from 'lit-html/async-directive.js'
+
+/** What somebody sends into a room, by the names that passes and the room server use as well. */
+export type Source = 'microphone' | 'camera' | 'screen_share' | 'screen_share_audio'
+
+export const isSound = (source: Source) => source === 'microphone' || source === 'screen_share_audio'
+
+/** One sound or picture in a room: the member's own or somebody else's. */
+export interface Track {
+  readonly source: Source
+  /** Held back for now; it stays in the room. */
+  readonly muted: boolean
+  /** What the browser plays, for mixers and recorders. It is another one after a broken line or a turned camera. */
+  readonly media: MediaStreamTrack | undefined
+  attach(video: HTMLVideoElement): void
+  detach(video: HTMLVideoElement): void
+}
+
+/** Shows a plain media track, and leaves a picture alone that shows it already. */
+export function showMedia(video: HTMLVideoElement, media: MediaStreamTrack | undefined): void {
+  const shown = video.srcObject instanceof MediaStream ? video.srcObject.getTracks()[0] : undefined
+  if (shown === media) return
+  video.srcObject = media ? new MediaStream([media]) : null
+  // Refused only while the element is on its way out.
+  if (media) void video.play().catch(() => {})
+}
+
+/**
+ * Shows a picture of the room in a video element of a template, and goes on showing it through every redraw:
+ *
+ *     html`<video ${picture(track)}></video>`
+ *
+ * Sound is played by the room itself, so the element is silent.
+ */
+export const picture = directive(
+  class extends AsyncDirective {
+    private video?: HTMLVideoElement
+    private track?: Track
+
+    override update(part: ElementPart, [track]: [Track | undefined]) {
+      this.video = part.element as HTMLVideoElement
+      Object.assign(this.video, { muted: true, autoplay: true, playsInline: true })
+      if (track !== this.track) this.track?.detach(this.video)
+      this.track = track
+      track?.attach(this.video)
+      return noChange
+    }
+
+    override render(_track: Track | undefined) {
+      return nothing
+    }
+
+    override disconnected() {
+      this.track?.detach(this.video!)
+    }
+
+    override reconnected() {
+      this.track?.attach(this.video!)
+    }
+  },
+)

@@ -1,0 +1,214 @@
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { build } from 'esbuild'
+import type * as RoomModule from '../../src/ui/room/room.ts'
+import { roomKeys } from '../support/room-keys.ts'
+import { expect, type JourneyTown, test } from '../support/town.ts'
+
+// The ground under calls, classes and shows, tried by plain pages that hold a room and nothing else.
+
+declare const rooms: typeof RoomModule
+declare global {
+  interface Window {
+    room: RoomModule.Room
+    told: string[]
+  }
+}
+
+const script = build({
+  stdin: {
+    contents: "export * from './room'; export { OwnTrack } from './own-track'",
+    resolveDir: join(import.meta.dirname, '../../src/ui/room'),
+  },
+  bundle: true,
+  write: false,
+  format: 'iife',
+  globalName: 'rooms',
+  external: ['livekit-client'],
+}).then(({ outputFiles }) => outputFiles[0]!.text)
+
+const ALL = ['microphone', 'camera', 'screen_share'] as const
+let count = 0
+
+/** A room with people in it; each sends what is named. */
+async function openRoom(town: JourneyTown, visitorPage: () => Promise<Page>) {
+  const keys = await roomKeys(town)
+  const name = `room-${++count}-${Date.now()}`
+  return {
+    keys,
+    name,
+    async enter(
+      id: string,
+      { may = [...ALL], sends = [] as string[], page = undefined as Page | undefined } = {},
+    ) {
+      const pass = await keys.passFor(name, { id, name: `Name of ${id}`, may })
+      if (!page) {
+        page = await visitorPage()
+        // A page of the site without the site's own code.
+        await page.goto('/robots.txt')
+        await page.evaluate(await script)
+        await page.evaluate(() => document.body.append(document.createElement('video')))
+      }
+      await page.evaluate(
+        async ({ pass, sends }) => {
+          window.told = []
+          const note = (name: string) => (thing: { source?: string; id?: string } | string) =>
+            void window.told.push(
+              `${name} ${typeof thing === 'string' ? thing : (thing?.source ?? thing?.id ?? '')}`.trim(),
+            )
+          const room = new rooms.Room({
+            joined: note('joined'),
+            left: note('left'),
+            came: note('came'),
+            gone: note('gone'),
+            muted: note('muted'),
+            rights: () => note('rights')(''),
+            reconnecting: () => note('reconnecting')(''),
+            reconnected: () => note('reconnected')(''),
+            ended: note('ended'),
+          })
+          window.room = room
+          await room.enter(pass)
+          if (sends.includes('microphone')) await room.publish(await rooms.openMicrophone())
+          if (sends.includes('camera')) await room.publish(await rooms.openCamera(180))
+        },
+        { pass, sends },
+      )
+      return page
+    },
+  }
+}
+
+/** Waits until somebody is heard, or seen to move. */
+const senses = (page: Page, id: string, source: 'microphone' | 'camera') =>
+  page.evaluate(
+    async ([id, source]) => {
+      const pause = () => new Promise((done) => setTimeout(done, 50))
+      const find = () =>
+        rooms.trackOf(
+          window.room.others.find((one) => one.id === id),
+          source,
+        )?.media
+      while (!find()) await pause()
+      const media = find()!
+      if (source === 'microphone') {
+        const context = new AudioContext()
+        const listening = context.createAnalyser()
+        context.createMediaStreamSource(new MediaStream([media])).connect(listening)
+        const samples = new Uint8Array(listening.fftSize)
+        do {
+          await pause()
+          listening.getByteTimeDomainData(samples)
+        } while (samples.every((sample) => Math.abs(sample - 128) < 3))
+        return context.close()
+      }
+      const video = document.querySelector('video')!
+      video.muted = true
+      rooms.showMedia(video, media)
+      while (video.getVideoPlaybackQuality().totalVideoFrames < 5) await pause()
+    },
+    [id, source] as const,
+  )
+
+const told = (page: Page) => expect.poll(() => page.evaluate(() => window.told.join(', ')))
+
+test('six people hear and see each other, and who comes late gets all that is sent', async ({
+  town,
+  visitorPage,
+}) => {
+  const room = await openRoom(town, visitorPage)
+  const five = ['ada', 'bola', 'chidi', 'dayo', 'efe']
+  const pages: Page[] = []
+  for (const id of five) pages.push(await room.enter(id, { sends: ['microphone', 'camera'] }))
+  const late = await room.enter('femi')
+  await late.waitForFunction(() => window.room.others.flatMap(({ tracks }) => tracks).length === 10)
+  expect(await late.evaluate(() => window.room.others.map(({ id, name }) => `${id}: ${name}`))).toEqual(
+    five.map((id) => `${id}: Name of ${id}`),
+  )
+  await senses(late, 'ada', 'microphone')
+  await senses(late, 'ada', 'camera')
+  await senses(pages[0]!, 'efe', 'camera')
+  await late.waitForFunction(() => window.room.others.some(({ speaking }) => speaking))
+})
+
+test('nobody sends what was not granted, and a right that is taken back stops the track for all', async ({
+  town,
+  visitorPage,
+}) => {
+  const room = await openRoom(town, visitorPage)
+  const ada = await room.enter('ada', { may: ['microphone'], sends: ['microphone'] })
+  const bola = await room.enter('bola', { may: [] })
+  const refused = await ada.evaluate(async () => {
+    const camera = await rooms.openCamera(180)
+    const refusal = await window.room.publish(camera).catch(String)
+    camera.stop()
+    return refusal
+  })
+  expect(refused).toContain('You may not send this here.')
+  await told(bola).toContain('came microphone')
+
+  // A page that takes no notice is not heard either.
+  await ada.evaluate(() => {
+    const room = window.room as unknown as { hearer: { rights(): void } }
+    room.hearer.rights = () => {}
+  })
+  await room.keys.grant(room.name, 'ada', [])
+  await told(bola).toContain('gone microphone')
+
+  await room.keys.grant(room.name, 'bola', ['microphone'])
+  await bola.waitForFunction(() => window.room.rights.has('microphone'))
+  await bola.evaluate(async () => window.room.publish(await rooms.openMicrophone()))
+  await senses(ada, 'bola', 'microphone')
+  await room.keys.grant(room.name, 'bola', [])
+  await told(bola).toContain('rights')
+  expect(await bola.evaluate(() => window.room.me.tracks)).toEqual([])
+})
+
+test('a room tells why it is over, and says nothing when the page leaves', async ({ town, visitorPage }) => {
+  const room = await openRoom(town, visitorPage)
+  const watching = await room.enter('watching')
+  const first = await room.enter('ada')
+  const second = await room.enter('ada')
+  await told(first).toContain('ended elsewhere')
+  await told(watching).toContain('joined ada, left ada, joined ada')
+  expect((await room.keys.peopleIn(room.name)).sort()).toEqual(['ada', 'watching'])
+
+  const pass = await room.keys.passFor(room.name, { id: 'ada', name: 'Ada', may: [] })
+  await room.keys.sendOut(room.name, 'ada')
+  await told(second).toContain('ended removed')
+  const back = await second.evaluate((pass) => new rooms.Room().enter(pass).catch(String), pass)
+  expect(back).toContain('This pass does not hold any more.')
+
+  const leaving = await room.enter('bola')
+  await leaving.evaluate(() => window.room.leave())
+  await told(watching).toContain('left bola')
+  await room.keys.closeRoom(room.name)
+  await told(watching).toContain('ended closed')
+  expect(await leaving.evaluate(() => window.told)).toEqual(['joined watching'])
+  const forged = await leaving.evaluate(
+    ({ url, token }) => new rooms.Room().enter({ url, token: `${token.slice(0, -8)}AAAAAAAA` }).catch(String),
+    pass,
+  )
+  expect(forged).toContain('This pass does not hold.')
+})
+
+test('a call comes back after a hole in the line', async ({ town, visitorPage, faults }) => {
+  faults.expect(/WebSocket/)
+  const room = await openRoom(town, visitorPage)
+  const ada = await room.enter('ada', { sends: ['microphone', 'camera'] })
+  const bola = await room.enter('bola', { sends: ['microphone'] })
+  await told(bola).toContain('came camera')
+  await ada.context().setOffline(true)
+  await told(ada).toContain('reconnecting')
+  await ada.waitForTimeout(5000)
+  await ada.context().setOffline(false)
+  await told(ada).toContain('reconnected')
+  await senses(bola, 'ada', 'camera')
+  await senses(ada, 'bola', 'microphone')
+  // Nobody has left meanwhile.
+  await told(bola).not.toContain('left')
+
+  town.breakRoomLines()
+  await told(bola).toContain('reconnected')
+  await senses(bola, 'ada', 'microphone')
+})
