@@ -215,17 +215,13 @@ const postButton = (post: Thread) => html`
 
 const close = () => sheet?.close()
 
-interface Chat {
-  contact(member: MemberId): Promise<void>
-}
-
 async function askToChat(event: Event): Promise<void> {
   const button = event.target as HTMLButtonElement
   const peer = member!
   button.disabled = true
   close()
   try {
-    await (window as { TavroChat?: Chat }).TavroChat?.contact(peer)
+    await window.TavroChat?.contact(peer)
   } catch (error) {
     toast((error as Error).message || 'Could not open chat.')
   }

@@ -45,7 +45,9 @@ export const TavroChat = {
   /** Asks this member for a chat, or opens the one that there is. The draft waits in the message box. */
   async contact(peer: string, draft = ''): Promise<void> {
     if (!profileComplete()) return void window.TavroCommunity.signIn()
-    const id = await requestChat(peer)
+    const id = await requestChat(peer).catch((error) => {
+      throw new Error(explain(error))
+    })
     if (draft) chat.drafts.set(keyOf({ scope: 'direct', id }), draft)
     await TavroChat.open('direct', id)
     if (draft) focusBox()
@@ -72,7 +74,8 @@ async function arrive(): Promise<void> {
   const wanted = state.open
   if (wanted) {
     await loadThreads()
-    if (state.open !== wanted) return
+    // Without the list nobody knows: the address waits for the next try.
+    if (state.open !== wanted || !chat.loaded) return
     const thread = chat.threads.find((one) => addressOf(one) === wanted)
     if (thread) return openTalk(thread)
   }

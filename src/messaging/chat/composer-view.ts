@@ -85,9 +85,9 @@ function strip(talk: Talk) {
   return html`<div class="tc-strip ${talk.note?.isRecording ? 'tc-live' : ''}">
     <span>${words}</span>
     ${
-      talk.sending?.share === undefined
+      talk.sending?.percent === undefined
         ? nothing
-        : html`<progress max="1" .value=${talk.sending.share} aria-label="Upload"></progress>`
+        : html`<progress max="100" .value=${talk.sending.percent} aria-label="Upload"></progress>`
     }
     <button class="icon-btn" type="button" data-tc="cancel-draft" aria-label="Cancel attachment, reply or recording">
       <span class="sr">×</span>${icon('close')}

@@ -78,7 +78,9 @@ async function upload(talk: Talk, chosen: Chosen): Promise<string> {
   if (!chosen.stored) {
     const sending = talk.sending!
     const onProgress = (share: number) => {
-      sending.share = share
+      const percent = Math.round(share * 100)
+      if (percent === sending.percent) return
+      sending.percent = percent
       redrawTalk()
     }
     await store(chosen.slot, clean, type, { onProgress, signal: sending.stop.signal })

@@ -30,8 +30,8 @@ export interface Talk {
   file: Chosen | null
   emoji: boolean
   note: Note | null
-  /** A message is on its way; `share` is how much of its file has travelled. */
-  sending: { share?: number; stop: AbortController } | null
+  /** A message is on its way; `percent` says how much of its file has travelled. */
+  sending: { percent?: number; stop: AbortController } | null
 }
 
 /** A file for the next message, and how far it has come: a try that failed on the way goes on from there. */

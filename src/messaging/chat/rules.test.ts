@@ -5,12 +5,12 @@ import {
   keyOf,
   listed,
   type Message,
-  merged,
   newsOf,
   noteName,
   type Thread,
   typeOf,
   unreadTotal,
+  withNews,
 } from './rules'
 
 const thread = (id: string, more: Partial<Thread> = {}): Thread => ({
@@ -99,12 +99,12 @@ const message = (id: string, second: number, more: Partial<Message> = {}): Messa
 
 test('news take the place of what they change, and leave the rest as it was', () => {
   const known = [message('one', 1), message('two', 2)]
-  const now = merged(known, [message('three', 3), message('one', 1, { body: 'One!' })])
+  const now = withNews(known, [message('three', 3), message('one', 1, { body: 'One!' })])
   expect(now.map(({ body }) => body)).toEqual(['One!', 'two', 'three'])
   expect(now[1]).toBe(known[1])
-  expect(merged(known, [])).toBe(known)
+  expect(withNews(known, [])).toBe(known)
   const many = Array.from({ length: 149 }, (_, n) => message(`m${n}`, 10))
-  expect(merged(known, many)).toHaveLength(150)
+  expect(withNews(known, many)).toHaveLength(150)
 })
 
 test('a message counts as read once anybody else has seen it', () => {

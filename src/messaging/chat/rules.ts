@@ -116,7 +116,7 @@ export function newsOf(before: Thread[], after: Thread[], reading: string | null
 const MOST_MESSAGES = 150
 
 /** The messages with what has come or changed since. */
-export function merged(known: Message[], news: Message[]): Message[] {
+export function withNews(known: Message[], news: Message[]): Message[] {
   if (!news.length) return known
   const changed = new Map(news.map((message) => [message.id, message]))
   const kept = known.filter(({ id }) => !changed.has(id))

@@ -24,7 +24,7 @@ export const conversation = (talk: Talk) => html`
 function statusOf({ status, failure, sending, file }: Talk): string {
   if (!sending) return status || failure
   if (!file) return 'Sending…'
-  return `Uploading attachment…${sending.share === undefined ? '' : ` ${Math.round(sending.share * 100)}%`}`
+  return `Uploading attachment…${sending.percent === undefined ? '' : ` ${sending.percent}%`}`
 }
 
 // ---- Head

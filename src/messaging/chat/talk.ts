@@ -2,13 +2,13 @@ import { renderPlace, renderViews } from '../../core/frame'
 import { isMine } from '../../core/people'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
-import { merged as mergedRuns } from '../../ui/merged'
+import { merged } from '../../ui/merged'
 import { explain, Refusal } from '../call'
 import { isAtEnd, toEnd } from '../scroll'
 import { answerRequest, markSeen, readMessages } from './data'
 import { dropFile, settleUnsure } from './draft'
 import { chat, letGo, newTalk, type Talk } from './record'
-import { keyOf, merged, type Snapshot, type Thread } from './rules'
+import { keyOf, type Snapshot, type Thread, withNews } from './rules'
 import { loadThreads } from './threads'
 
 // The open conversation. What begins here holds on to its own record: an answer that comes when another one is open, or
@@ -18,21 +18,28 @@ export async function openTalk(thread: Thread): Promise<void> {
   leaveTalk()
   const talk: Talk = newTalk(
     thread,
-    mergedRuns(() => read(talk)),
+    merged(() => read(talk)),
   )
   Object.assign(chat, { talk, contacts: null })
   showAddress()
   renderPlace()
+  focusOn('.tc-back')
   await talk.read()
 }
 
 /** Back to the list. What stands in the message box stays there for the next time. */
 export function closeTalk(): void {
+  const { talk } = chat
   leaveTalk()
   chat.contacts = null
   showAddress()
   renderPlace()
+  if (talk) focusOn(`[data-tc-open="${keyOf(talk.thread)}"]`)
 }
+
+/** On a phone the list and the conversation take each other's place, and the focus goes with them. */
+const focusOn = (control: string) =>
+  document.querySelector<HTMLElement>(`#tavChatApp ${control}`)?.focus({ preventScroll: true })
 
 /** Lets go of all that was begun in it. */
 export function leaveTalk(): void {
@@ -81,7 +88,7 @@ async function read(talk: Talk): Promise<undefined> {
 
 function take(talk: Talk, news: Snapshot): void {
   const isFirst = !talk.snapshot
-  talk.snapshot = { ...news, messages: merged(talk.snapshot?.messages ?? [], news.messages) }
+  talk.snapshot = { ...news, messages: withNews(talk.snapshot?.messages ?? [], news.messages) }
   talk.failure = ''
   settleUnsure(talk)
   if (!news.can_send) talk.note?.stop(false)

@@ -90,6 +90,7 @@ const side = () => html`
         html`<button type="button" data-tc-filter=${filter} aria-pressed=${filter === chat.filter}>${label}</button>`,
     )}</div>
   </div>
+  ${chat.loaded && chat.failure ? html`<p class="err-line" role="alert">${chat.failure}</p>` : nothing}
   <div class="tc-list">${list()}</div>
   <small class="tc-note"
     >Private groups stay private. Chat requests need acceptance. Tavro chats are not end-to-end encrypted.</small
