@@ -3,6 +3,62 @@ export type Json = string | number | boolean | null | { [key: string]: Json | un
 export type Database = {
   public: {
     Tables: {
+      ad_requests: {
+        Row: {
+          business: string
+          contact_name: string
+          created_at: string
+          email: string
+          id: string
+          link_url: string
+          logo: string
+          notes: string
+          phone: string
+          placement: string
+          preferred_start: string
+          sponsor_id: string | null
+          status: string
+          tagline: string
+          weeks: number
+        }
+        Insert: {
+          business: string
+          contact_name: string
+          created_at?: string
+          email?: string
+          id?: string
+          link_url?: string
+          logo?: string
+          notes?: string
+          phone: string
+          placement?: string
+          preferred_start: string
+          sponsor_id?: string | null
+          status?: string
+          tagline?: string
+          weeks: number
+        }
+        Update: {
+          business?: string
+          contact_name?: string
+          created_at?: string
+          email?: string
+          id?: string
+          link_url?: string
+          logo?: string
+          notes?: string
+          phone?: string
+          placement?: string
+          preferred_start?: string
+          sponsor_id?: string | null
+          status?: string
+          tagline?: string
+          weeks?: number
+        }
+        Relationships: [
+          { foreignKeyName: 'ad_requests_sponsor_id_fkey'; columns: ['sponsor_id']; isOneToOne: false; referencedRelation: 'sponsors'; referencedColumns: ['id'] },
+        ]
+      }
       admins: {
         Row: {
           user_id: string
@@ -472,6 +528,62 @@ export type Database = {
         }
         Relationships: []
       }
+      sponsor_clicks: {
+        Row: {
+          clicks: number
+          sponsor_id: string
+        }
+        Insert: {
+          clicks?: number
+          sponsor_id: string
+        }
+        Update: {
+          clicks?: number
+          sponsor_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'sponsor_clicks_sponsor_id_fkey'; columns: ['sponsor_id']; isOneToOne: true; referencedRelation: 'sponsors'; referencedColumns: ['id'] },
+        ]
+      }
+      sponsors: {
+        Row: {
+          created_at: string
+          ends_on: string
+          id: string
+          link_url: string
+          logo: string
+          name: string
+          paused: boolean
+          placement: string
+          starts_on: string
+          tagline: string
+        }
+        Insert: {
+          created_at?: string
+          ends_on: string
+          id?: string
+          link_url?: string
+          logo?: string
+          name: string
+          paused?: boolean
+          placement?: string
+          starts_on: string
+          tagline?: string
+        }
+        Update: {
+          created_at?: string
+          ends_on?: string
+          id?: string
+          link_url?: string
+          logo?: string
+          name?: string
+          paused?: boolean
+          placement?: string
+          starts_on?: string
+          tagline?: string
+        }
+        Relationships: []
+      }
       staff_roles: {
         Row: {
           role: string
@@ -872,6 +984,12 @@ export type Database = {
           p_ua: string | null
         }
         Returns: string
+      }
+      record_sponsor_click: {
+        Args: {
+          sponsor: string | null
+        }
+        Returns: undefined
       }
       srv_mail_tried: {
         Args: {
