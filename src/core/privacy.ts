@@ -89,6 +89,7 @@ export function drawPrivacy(): void {
             What you put here yourself: posts, comments, photos, videos, messages, likes, follows, and the place of a
             post when you add one. Photos are sent without the hidden note of where they were taken.
           </li>
+          <li>Where your browser takes notifications, while you have them switched on.</li>
           <li>Reports, warnings and suspensions.</li>
         </ul>
 
@@ -126,6 +127,10 @@ export function drawPrivacy(): void {
           <li>
             <b>E-mail alerts:</b> sent only for what you choose. Every e-mail has a link that stops them without signing
             in.
+          </li>
+          <li>
+            <b>Notifications on your phone:</b> travel through the service of your browser’s maker, which cannot read
+            them. They are sent only for what you choose, and end when you sign out.
           </li>
           <li>
             <b>Live classes:</b> others in the room see and hear you when your camera or microphone is on. A host who

@@ -20,7 +20,10 @@ export function whenTold(
   every: number,
   { inBackground = false } = {},
 ): () => void {
-  const listener = { topic, every, inBackground, due: true, ask: merged(() => attempt(ask)) }
+  const listener: Listener = {
+    ...{ topic, every, inBackground, due: true },
+    ask: merged(() => attempt(listener, ask)),
+  }
   listeners.add(listener)
   begin()
   askSoon()
@@ -49,11 +52,14 @@ const askSoon = settle(() => {
   }
 }, 50)
 
-async function attempt(ask: () => unknown): Promise<undefined> {
+/** A question that failed is asked again: nobody will tell a second time what it was about. */
+async function attempt(listener: Listener, ask: () => unknown): Promise<undefined> {
   try {
     await ask()
   } catch (error) {
-    console.warn('A question that the backend had called for failed.', error)
+    console.warn('A question that the backend had called for failed, and will be asked again.', error)
+    listener.due = true
+    setTimeout(askSoon, listener.every * care())
   }
 }
 

@@ -119,6 +119,53 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
   expect(await inbox()).toEqual([request, { ...message, unread: false }])
 })
 
+test('a talk in a community room rings for those who joined it when it begins, and for an answer', async () => {
+  const [ada, bola, chidi, stranger] = await Promise.all(
+    ['Ada', 'Bola', 'Chidi', 'Dayo'].map((firstName) => town.member({ firstName })),
+  )
+  const [room] = await town.sql<{ id: string; slug: string }>(
+    `select id, slug from chat_groups where kind = 'legend' limit 1`,
+  )
+  for (const { id } of [ada!, bola!, chidi!]) {
+    await town.as(signedIn(id), 'insert into chat_group_members (group_id) values ($1)', [room!.id])
+  }
+  for (const { id } of [ada!, bola!, chidi!, stranger!]) await device(id)
+  /** Who hears of the message. */
+  const write = async (author: string) => {
+    await town.sql('delete from app.push_outbox')
+    await town.as(signedIn(author), `insert into chat_messages (room, body) values ($1, 'Hello')`, [
+      room!.slug,
+    ])
+    const rows = await town.sql<{ name: string }>(
+      `select display_name as name from app.push_outbox join push_subscriptions on push_subscriptions.id = device
+       join profiles on profiles.id = user_id order by 1`,
+    )
+    return rows.map(({ name }) => name)
+  }
+  expect(await write(ada!.id)).toEqual(['Bola O.', 'Chidi O.'])
+  expect(await write(bola!.id)).toEqual(['Ada O.'])
+  expect(await write(chidi!.id)).toEqual([])
+})
+
+test.each([
+  'tav_activity_notifications (recipient_id, kind, title)',
+  'tav_chat_notifications (recipient_id, kind, title)',
+  'tav_creator_review_notifications (recipient_id, title)',
+  'member_notices (user_id, title)',
+  'push_subscriptions (user_id, endpoint)',
+])('nobody but the site writes %s, and nobody reads those of others', async (table) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const [name, columns] = table.split(/ \(|\)/) as [string, string]
+  const values = columns.split(', ').map((column) => (column.endsWith('_id') ? `'${ada.id}'` : `'post'`))
+  const written = await town.try(signedIn(ada.id), `insert into ${name} (${columns}) values (${values})`)
+  expect(written).toMatch(/permission denied/)
+  await device(ada.id)
+  await town.sql(
+    `insert into member_notices (user_id, title) values ('${ada.id}', 'Your prize has been paid')`,
+  )
+  expect(await town.as(signedIn(bola.id), `select id from ${name}`)).toEqual([])
+})
+
 describe('e-mails', () => {
   const mailsTo = (address: string) =>
     town.sql<{ subject: string; body: string }>(

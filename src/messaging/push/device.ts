@@ -6,6 +6,7 @@ import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { expose } from '../../ui/expose'
 import { keep, recall } from '../../ui/storage'
+import { keyOfBytes } from './rules'
 
 // What this browser has agreed with its push service, and what the site knows of it. Awake on every page: browsers
 // renew their address by themselves, and whoever signs out takes their notices along.
@@ -66,7 +67,10 @@ async function check(): Promise<void> {
   const me = uid()
   if (isSupported() && serverKey() && me && isRegistered()) {
     try {
-      const sub = await (await registration()).pushManager.getSubscription()
+      const found = await (await registration()).pushManager.getSubscription()
+      const key = found?.options.applicationServerKey
+      // What was agreed with another key of the site brings nothing any more: the member is asked to turn it on anew.
+      const sub = key && keyOfBytes(key) !== serverKey() ? null : found
       const known = sub && (await readRow(sub.endpoint))
       if (me !== uid()) return
       Object.assign(device, { sub, row: known?.data ?? null })
