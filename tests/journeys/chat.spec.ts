@@ -3,11 +3,8 @@ import { expectAccessible } from '../support/accessible.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
 /** Calls a function of the chat as this member, for what a journey only needs as its beginning. */
-async function ask<Answer = string>(town: JourneyTown, { id }: Member, call: string, values: unknown[]) {
-  const caller = { role: 'authenticated', claims: { role: 'authenticated', sub: id, aal: 'aal1' } }
-  const [row] = await town.ground.database.asCaller(caller, (query) =>
-    query<{ answer: Answer }>(`select ${call} as answer`, values),
-  )
+async function ask<Answer = string>(town: JourneyTown, member: Member, call: string, values: unknown[]) {
+  const [row] = await town.as<{ answer: Answer }>(member, `select ${call} as answer`, values)
   return row!.answer
 }
 

@@ -22,6 +22,8 @@ export { expect }
 
 export interface JourneyTown extends Town {
   member(person?: Person): Promise<Member>
+  /** What a member does elsewhere: one statement with their rights. */
+  as<Row = Record<string, unknown>>(member: Member, statement: string, values?: unknown[]): Promise<Row[]>
 }
 
 interface Faults {
@@ -44,7 +46,15 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
     async ({}, use) => {
       const town = await startTown({ rateLimits: false, site: process.env.BUILT_SITE })
-      await use({ ...town, member: (person) => makeMember(town, person) })
+      await use({
+        ...town,
+        member: (person) => makeMember(town, person),
+        as: ({ id: sub }, statement, values) =>
+          town.ground.database.asCaller(
+            { role: 'authenticated', claims: { role: 'authenticated', sub, aal: 'aal1' } },
+            (query) => query(statement, values),
+          ),
+      })
       await town.close()
     },
     { scope: 'worker', timeout: 60_000 },

@@ -40,7 +40,7 @@ function toggle(): void {
   if (close()) return
   panel.hidden = false
   bell.panel = load
-  bell.show(bell.count)
+  showState()
   paint()
   void load()
 }
@@ -49,8 +49,14 @@ function close(): boolean {
   if (panel.hidden) return false
   panel.hidden = true
   bell.panel = null
-  bell.show(bell.count)
+  showState()
   return true
+}
+
+function showState(): void {
+  // The list tells what the cards above the page tell.
+  document.body.classList.toggle('nt-open', !panel.hidden)
+  bell.show(bell.count)
 }
 
 /** Who works by keyboard goes on at the bell. */

@@ -1,0 +1,37 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { comment, publish } from '../../../tests/support/posts.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const bell = (page: Page) => page.getByRole('button', { name: /^Alerts/ })
+
+test('the bell counts what is new, leads there, and keeps what waits for an answer', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, 'Market day')
+  const page = await memberPage(ada)
+  await page.goto('/')
+  await expect(bell(page)).toHaveAccessibleName('Alerts: Notifications')
+
+  await comment(town, bola, post, 'Are there yams?')
+  await town.as(bola, `select tav_chat_direct_action('request', $1) as id`, [ada.id])
+  await town.as(bola, `select tav_follow_action($1, 'request')`, [ada.id])
+  await expect(bell(page)).toHaveAccessibleName(/Notifications, 3 unread$/)
+
+  await bell(page).tap()
+  await page.getByRole('link', { name: /Bola O. commented on your post/ }).tap()
+  await expect(page.getByRole('heading', { name: 'Market day' })).toBeVisible()
+  await expect(page.getByText('Are there yams?')).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Your notifications' })).toBeHidden()
+  await expect(bell(page)).toHaveAccessibleName(/Notifications, 2 unread$/)
+
+  await bell(page).tap()
+  await page.getByRole('button', { name: 'Mark all as read' }).tap()
+  await expect(bell(page)).toHaveAccessibleName(/Notifications, 1 unread$/)
+  await page.getByRole('button', { name: 'Approve' }).tap()
+  await expect(bell(page)).toHaveAccessibleName('Alerts: Notifications')
+  await expect(page.getByText('Bola O. wants to follow you')).toBeHidden()
+  await expectAccessible(page)
+})
