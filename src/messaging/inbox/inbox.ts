@@ -40,7 +40,7 @@ function toggle(): void {
   if (close()) return
   panel.hidden = false
   bell.panel = load
-  showState()
+  bell.show(bell.count)
   paint()
   void load()
 }
@@ -49,14 +49,8 @@ function close(): boolean {
   if (panel.hidden) return false
   panel.hidden = true
   bell.panel = null
-  showState()
-  return true
-}
-
-function showState(): void {
-  // The list tells what the cards above the page tell.
-  document.body.classList.toggle('nt-open', !panel.hidden)
   bell.show(bell.count)
+  return true
 }
 
 /** Who works by keyboard goes on at the bell. */

@@ -18,8 +18,9 @@ async function followStopLink(): Promise<void> {
   if (code === null) return
   // The code must not be copied with a shared address, nor lie in the history.
   history.replaceState(history.state, '', location.pathname + location.hash)
+  const tell = openCard()
   const isWhole = /^[0-9a-f-]{36}$/i.test(code) && Object.hasOwn(STOPPED, what)
-  tell(isWhole && (await stop(code, what)) ? what : null)
+  tell(isWhole && (await stop(code, what)) ? done(what) : failed)
 }
 
 async function stop(code: string, what: string): Promise<boolean> {
@@ -27,28 +28,25 @@ async function stop(code: string, what: string): Promise<boolean> {
   return !error && data === 'ok'
 }
 
-/** What has been stopped, or null when nothing was. */
-function tell(what: string | null): void {
+/** Says at once that something is under way; the returned function says what became of it. */
+function openCard() {
   const card = document.createElement('div')
   card.className = 'ep-card'
   card.role = 'status'
   document.body.append(card)
-  const place = html`<b>Me → Email alerts</b>`
-  render(
-    html`<p>
-        <b>${what ? `Done. You won't get ${STOPPED[what]} any more.` : "That link didn't work."}</b>
-      </p>
-      <p>
-        ${
-          what
-            ? html`You can switch them back on any time under ${place}.`
-            : html`Sign in and go to ${place} to change your emails.`
-        }
-      </p>
-      <button class="btn" type="button" @click=${() => card.remove()}>OK</button>`,
-    card,
-  )
+  const tell = (words: unknown) =>
+    render(html`${words}<button class="btn" type="button" @click=${() => card.remove()}>OK</button>`, card)
+  tell(html`<p>One moment…</p>`)
+  return tell
 }
+
+const place = html`<b>Me → Email alerts</b>`
+
+const done = (what: string) => html`<p><b>Done. You won't get ${STOPPED[what]} any more.</b></p>
+  <p>You can switch them back on any time under ${place}.</p>`
+
+const failed = html`<p><b>That link didn't work.</b></p>
+  <p>Sign in and go to ${place} to change your emails.</p>`
 
 void followStopLink()
 

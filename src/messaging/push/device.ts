@@ -53,7 +53,9 @@ export const inTime = <T>(work: Promise<T>, seconds: number): Promise<T> =>
     }),
   ])
 
-export const registration = () => inTime(navigator.serviceWorker.ready, 8)
+/** At a first visit the offline worker is still on its way; then there is no subscription either. */
+const subscription = async () =>
+  (await inTime(navigator.serviceWorker.getRegistration(), 8))?.pushManager.getSubscription() ?? null
 
 const readRow = (endpoint: string) =>
   state
@@ -67,7 +69,7 @@ async function check(): Promise<void> {
   const me = uid()
   if (isSupported() && serverKey() && me && isRegistered()) {
     try {
-      const found = await (await registration()).pushManager.getSubscription()
+      const found = await subscription()
       const key = found?.options.applicationServerKey
       // What was agreed with another key of the site brings nothing any more: the member is asked to turn it on anew.
       const sub = key && keyOfBytes(key) !== serverKey() ? null : found
@@ -78,7 +80,7 @@ async function check(): Promise<void> {
       const isLost = known && !known.error && !known.data
       if (isLost && Notification.permission === 'granted' && recall(OWNER_KEY) === me) await save(sub)
     } catch {
-      // The offline worker may still be on its way at a first visit.
+      // Whoever wants to switch notifications on learns what is wrong.
     }
   }
   device.isChecked = true
@@ -109,12 +111,7 @@ export async function save(sub: PushSubscription): Promise<void> {
 
 /** Ends notifications on this device. */
 export async function turnOff(): Promise<void> {
-  const sub =
-    device.sub ??
-    (await registration().then(
-      ({ pushManager }) => pushManager.getSubscription(),
-      () => null,
-    ))
+  const sub = device.sub ?? (await subscription().catch(() => null))
   if (sub) {
     if (uid()) await state.sb!.from('push_subscriptions').delete().eq('endpoint', sub.endpoint)
     await sub.unsubscribe().catch(() => {})

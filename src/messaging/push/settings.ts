@@ -5,7 +5,7 @@ import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { toast } from '../../ui/toast'
-import { type Choice, device, inTime, isSupported, registration, save, serverKey, turnOff } from './device'
+import { type Choice, device, inTime, isSupported, save, serverKey, turnOff } from './device'
 import { bytesOfKey, failureOf, isAppleDevice, keyOfBytes, PATIENCE, type Step, textFor } from './rules'
 import { SIGN_IN_FIRST, settingsView } from './view'
 
@@ -49,11 +49,9 @@ function paint(): void {
   draw(places.inbox, content ?? (isBeingLookedAt ? null : SIGN_IN_FIRST))
   draw(places.me, content)
   places.me.hidden = !content
-}
-device.changed = () => {
-  paint()
   void askWhetherLeader()
 }
+device.changed = paint
 
 function shown(place: HTMLElement) {
   paint()
@@ -142,7 +140,7 @@ async function off(): Promise<void> {
 
 async function test(): Promise<void> {
   try {
-    await (await registration()).showNotification('Tavro notifications are ready', {
+    await (await inTime(navigator.serviceWorker.ready, 8)).showNotification('Tavro notifications are ready', {
       body: 'This device can show Tavro alerts. Live sessions, replies and your chosen group alerts will appear here.',
       icon: '/icon-192.png',
       tag: 'tavro-test',
