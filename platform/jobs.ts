@@ -28,7 +28,9 @@ export async function runJob(database: Database, name: string, now?: Date): Prom
 
     const [, call] = job.command.match(/^\s*select\s+([\w.]+)\s*\(\s*\)\s*;?\s*$/i) ?? []
     if (!call)
-      throw new Error(`The job "${name}" can only run as of now: it does not call one function without arguments.`)
+      throw new Error(
+        `The job "${name}" can only run as of now: it does not call one function without arguments.`,
+      )
     return query(`select ${call}($1::timestamptz)`, [now.toISOString()])
   })
 }

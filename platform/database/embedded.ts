@@ -72,56 +72,69 @@ async function startEngine(path: string) {
     resourceLimits: { stackSizeMb: 32 },
   })
   let alive = true
-  let reason: Error = Object.assign(new Error('The database broke off and starts again'), { code: 'XX000' })
-  const ended = new Promise<never>((_, fail) => {
-    thread.once('error', (error) => {
-      reason = error
+  let reason = failure('XX000', 'The database broke off and starts again')
+  let waiting: { hear(answer: Uint8Array): void; fail(error: Error): void } | undefined
+  const answer = () =>
+    new Promise<Uint8Array>((hear, fail) => {
+      waiting = { hear, fail }
     })
+
+  thread.on('message', (message) => waiting?.hear(message))
+  thread.once('error', (error) => {
+    reason = Object.assign(error, { code: 'XX000' })
+  })
+  const ended = new Promise<void>((done) =>
     thread.once('exit', () => {
       alive = false
-      fail(reason)
-    })
-  })
-  ended.catch(() => {})
-
-  const answer = () => Promise.race([ended, new Promise<Uint8Array>((done) => thread.once('message', done))])
+      waiting?.fail(reason)
+      done()
+    }),
+  )
   await answer()
   // An idle database keeps no program from ending.
   thread.unref()
 
+  async function stop(why = reason) {
+    alive = false
+    reason = why
+    await thread.terminate()
+  }
+
   return {
     alive: () => alive,
     async ask(bytes: Uint8Array, timeLimit?: number): Promise<Uint8Array> {
+      if (!alive) throw reason
+      let patience: NodeJS.Timeout | undefined
+      let lastMoment: NodeJS.Immediate | undefined
+      if (timeLimit) {
+        patience = setTimeout(() => {
+          // An answer that came while this thread was busy is heard first.
+          lastMoment = setImmediate(() =>
+            stop(failure('57014', 'canceling statement due to statement timeout')),
+          )
+        }, timeLimit)
+      }
       thread.ref()
       thread.postMessage(bytes)
-      const stop = () => {
-        const message = 'canceling statement due to statement timeout'
-        reason = Object.assign(new Error(message), { code: '57014' })
-        void thread.terminate()
-      }
-      // An answer that came while this thread was busy is heard before the second step.
-      let patience: NodeJS.Timeout | NodeJS.Immediate | undefined
-      if (timeLimit)
-        patience = setTimeout(() => {
-          patience = setImmediate(stop)
-        }, timeLimit)
       try {
         return await answer()
       } finally {
-        clearTimeout(patience as NodeJS.Timeout)
-        clearImmediate(patience as NodeJS.Immediate)
+        clearTimeout(patience)
+        clearImmediate(lastMoment)
         thread.unref()
       }
     },
-    stop: () => thread.terminate(),
+    stop,
     async close() {
       if (!alive) return
       thread.ref()
       thread.postMessage('close')
-      await ended.catch(() => {})
+      await ended
     },
   }
 }
+
+const failure = (code: string, message: string) => Object.assign(new Error(message), { code })
 
 const sessionOf = (engine: Engine, timeLimit?: number): Session => ({
   async send(statements) {
