@@ -28,6 +28,13 @@ test('the bell counts what is new, leads there, and keeps what waits for an answ
   await expect(bell(page)).toHaveAccessibleName(/Notifications, 2 unread$/)
 
   await bell(page).tap()
+  await page.getByRole('link', { name: /New private chat request from Bola O./ }).tap()
+  await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
+  await expect(bell(page)).toHaveAccessibleName(/Notifications, 1 unread$/)
+
+  await comment(town, bola, post, 'And palm oil?')
+  await expect(bell(page)).toHaveAccessibleName(/Notifications, 2 unread$/)
+  await bell(page).tap()
   await page.getByRole('button', { name: 'Mark all as read' }).tap()
   await expect(bell(page)).toHaveAccessibleName(/Notifications, 1 unread$/)
   await page.getByRole('button', { name: 'Approve' }).tap()

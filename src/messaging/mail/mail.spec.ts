@@ -5,6 +5,7 @@ test('an e-mail about a comment stops by one tap, and again by the member’s ow
   town,
   page,
   memberPage,
+  faults,
 }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   await comment(town, bola, await publish(town, ada, 'Market day'), 'Are there yams?')
@@ -29,6 +30,15 @@ test('an e-mail about a comment stops by one tap, and again by the member’s ow
   await own.evaluate(() => window.TavroCommunity.signIn())
   const choice = own.getByRole('checkbox', { name: /Comments on my posts/ })
   await expect(choice).not.toBeChecked()
+  // What was not stored springs back, and the member goes on reading why.
+  faults.expect(/500|Internal/)
+  await own.route(/tav_email_prefs_set/, (route) => route.fulfill({ status: 500, json: { message: 'Gone' } }))
+  await choice.tap()
+  await expect(own.getByText('Not saved. Please try again.')).toBeVisible()
+  await expect(choice).toBeEnabled()
+  await expect(choice).not.toBeChecked()
+  await expect(own.getByText('Not saved. Please try again.')).toBeVisible()
+  await own.unroute(/tav_email_prefs_set/)
   await choice.check()
-  await expect(own.getByText('Saved.')).toBeVisible()
+  await expect(own.getByText('Saved.', { exact: true })).toBeVisible()
 })

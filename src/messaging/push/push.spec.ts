@@ -33,6 +33,12 @@ test('notices come of the kinds that the member chose, until they sign out', asy
   })
 
   const replies = page.getByRole('checkbox', { name: /comment replies/ })
+  // The site answers that nothing was changed.
+  await page.route(/push_subscriptions/, (route) => route.fulfill({ json: [] }))
+  await replies.tap()
+  await expect(page.getByText("Couldn't save that. Please try again.").first()).toBeVisible()
+  await expect(replies).toBeChecked()
+  await page.unroute(/push_subscriptions/)
   await replies.uncheck()
   await expect(replies).toBeEnabled()
   await comment(town, bola, post, 'And palm oil?')
