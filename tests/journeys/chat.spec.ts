@@ -190,20 +190,19 @@ test('a player whose address ran out gets a new one and goes on', async ({ town,
   await adas.locator('.tc-form input').setInputFiles('tests/journeys/files/clip.webm')
   await adas.getByRole('button', { name: 'Send message' }).click()
 
+  // The film is asked for, and by the time when the line carries the question its address is no longer good.
   await bolas.clock.install()
+  let late = false
+  await bolas.route('**/object/sign/tavro-chat/**', async (route) => {
+    if (late || route.request().method() === 'POST') return route.continue()
+    late = true
+    await bolas.clock.fastForward(61_000)
+    await route.fulfill({ status: 400 })
+  })
   await bolas.getByRole('button', { name: /📎 clip.webm/ }).click()
   const player = bolas.locator('video')
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(0)
-  const first = await player.getAttribute('src')
-  await bolas.route(first!, (route) => route.fulfill({ status: 400 }))
-  await bolas.clock.fastForward(61_000)
-  await player.evaluate((video: HTMLVideoElement) => {
-    // What a browser does that had dropped the film meanwhile.
-    video.load()
-    void video.play().catch(() => {})
-  })
-  await expect(player).not.toHaveAttribute('src', first!)
-  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(1)
+  expect(late).toBe(true)
 })
 
 test('each try at a voice note has a microphone of its own and switches it off', async ({

@@ -5,7 +5,7 @@ import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 /** The rooms lie behind the chats; here they are brought to light. */
 async function openRooms(page: Page) {
   await page.goto('/')
-  await page.getByRole('button', { name: 'Chat', exact: true }).click()
+  await page.getByRole('button', { name: 'Chats', exact: true }).click()
   await page.locator('#chatHome').waitFor({ state: 'attached' })
   await page.evaluate(() => {
     document.getElementById('chatView')!.classList.remove('tav-chat-mounted')

@@ -5,7 +5,7 @@ import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
-import { draw } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { explain } from '../call'
@@ -83,7 +83,6 @@ async function arrive(): Promise<void> {
 }
 
 function drawChat(section: HTMLElement): void {
-  section.classList.add('tav-chat-mounted')
   followThreads()
   const shown = chat.talk && addressOf(chat.talk.thread)
   if (profileComplete() && state.open !== shown) {
@@ -91,7 +90,19 @@ function drawChat(section: HTMLElement): void {
       arriving = null
     })
   }
-  draw(section, screen())
+  const app = appIn(section)
+  app.classList.toggle('tc-open', profileComplete() && Boolean(chat.talk ?? chat.contacts))
+  draw(app, screen())
+}
+
+/** The community's rooms have their own part of the same section. */
+function appIn(section: HTMLElement): HTMLElement {
+  const known = byId('tavChatApp')
+  if (known) return known
+  const app = document.createElement('section')
+  Object.assign(app, { id: 'tavChatApp', className: 'tc-app', ariaLabel: 'Tavro chats' })
+  section.prepend(app)
+  return app
 }
 
 let ending: (() => void) | null = null
@@ -193,6 +204,6 @@ export default {
     return isInside
   },
   // Names and messages must not lie hidden in the page for whoever comes next.
-  signedOut: () => draw('chatView', nothing),
+  signedOut: () => draw('tavChatApp', nothing),
   busy: () => Boolean(chat.talk?.sending || chat.talk?.note),
 } satisfies Feature

@@ -15,20 +15,13 @@ export function screen() {
   const isMember = profileComplete()
   // On a slow line the place shows before it is known who is here.
   const isKnown = isMember || (state.meLoaded && state.status !== 'loading')
-  const isOpen = isMember && Boolean(chat.talk || chat.contacts)
   return html`
-    <section id="tavChatApp" class="tc-app ${isOpen ? 'tc-open' : ''}" aria-label="Tavro chats">
-      <div class="tc-bar">
-        <button class="btn plain" type="button" data-action="home" aria-label="Back to homepage">← Home</button>
-      </div>
-      <div class="tc-side">${isMember ? side() : isKnown ? guestSide : html`<p class="loading">Loading…</p>`}</div>
-      <div class="tc-pane">
-        ${isMember ? pane() : isKnown ? guestPane : nothing}
-      </div>
-      ${advert()}
-    </section>
-    <div id="chatHome"></div>
-    <div id="chatRoom"></div>`
+    <div class="tc-bar">
+      <button class="btn plain" type="button" data-action="home" aria-label="Back to homepage">← Home</button>
+    </div>
+    <div class="tc-side">${isMember ? side() : isKnown ? guestSide : html`<p class="loading">Loading…</p>`}</div>
+    <div class="tc-pane">${isMember ? pane() : isKnown ? guestPane : nothing}</div>
+    ${advert()}`
 }
 
 const pane = () =>
