@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { avatar } from '../lib/initials'
+import { remembered } from '../lib/remembered'
 import { icon } from '../ui/icon'
 import { added } from './features'
 import { toPerson } from './rows'
@@ -67,19 +68,17 @@ export const obadge = (id: MemberId) =>
 
 export const likeCount = (postId: string) => state.likeCounts.get(postId) ?? 0
 
-/** The comments of a post, oldest first. Worked out once for each loaded list, since every post card asks. */
-export function repliesTo(postId: string): Reply[] {
-  if (indexed !== state.replies) {
-    indexed = state.replies
-    byPost = new Map()
-    for (const reply of state.replies) {
-      const list = byPost.get(reply.threadId)
-      if (list) list.push(reply)
-      else byPost.set(reply.threadId, [reply])
-    }
-  }
-  return byPost.get(postId) ?? NONE
-}
+/** The comments of a post, oldest first. */
+export const repliesTo = (postId: string): Reply[] => byPost(state.replies).get(postId) ?? NONE
 const NONE: Reply[] = []
-let indexed: Reply[] | null = null
-let byPost = new Map<string, Reply[]>()
+
+// Every post card asks.
+const byPost = remembered((replies: Reply[]) => {
+  const lists = new Map<string, Reply[]>()
+  for (const reply of replies) {
+    const list = lists.get(reply.threadId)
+    if (list) list.push(reply)
+    else lists.set(reply.threadId, [reply])
+  }
+  return lists
+})

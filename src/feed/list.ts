@@ -8,7 +8,8 @@ import { uid } from '../core/people'
 import { dailyLockCard, dailyLocked } from '../core/rights'
 import { state, type Thread } from '../core/state'
 import { CAT } from '../core/vocabulary'
-import { MINUTE } from '../lib/time'
+import { remembered } from '../lib/remembered'
+import { MINUTE, minuteNow } from '../lib/time'
 import { byId, show } from '../ui/draw'
 import { icon } from '../ui/icon'
 import { postRow } from './card'
@@ -94,19 +95,17 @@ function noPosts() {
 /** The posts of the list for the current category, sort and search, as far as the member has come. */
 function visibleThreads(): Thread[] {
   const { threads, cat, sort, q } = state
-  const locked = dailyLocked()
-  const name = [uid(), locked, cat, sort, q].join(' ')
+  const name = [uid(), dailyLocked(), cat, sort, q].join(' ')
   if (shelf.name !== name) openShelf(name)
-  const from = [threads, shelf.posts, Math.floor(Date.now() / MINUTE)]
-  if (from.some((value, index) => value !== madeFrom[index])) {
-    madeFrom = from
-    const isHere = (post: Thread) => shelf.posts.has(post.id) || post.createdAt > shelf.openedAt
-    made = listedPosts(threads.filter(isHere), { cat, sort, q, locked, likes: shelf.posts })
-  }
-  return made
+  return inOrder(threads, shelf.posts, minuteNow())
 }
-let madeFrom: unknown[] = []
-let made: Thread[] = []
+
+/** Another category, sort or search has other posts on its shelf, and every minute one may have grown too old. */
+const inOrder = remembered((threads: Thread[], likes: Shelf['posts'], minute: number) => {
+  const { cat, sort, q } = state
+  const isHere = (post: Thread) => likes.has(post.id) || post.createdAt > shelf.openedAt
+  return listedPosts(threads.filter(isHere), { cat, sort, q, locked: dailyLocked(), likes }, minute * MINUTE)
+})
 
 /**
  * The list that the member has come to, in pages as the database brings them, with the likes of that moment: a post that

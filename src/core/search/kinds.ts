@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { count } from '../../lib/text'
+import { fmtDate, ms } from '../../lib/time'
 import { allPages } from '../backend'
 import type { Entry, FoundRow } from '../feature'
 import { collected } from '../features'
@@ -24,8 +25,7 @@ export interface Found {
 /** At most so many rows of a kind are shown. */
 export const MOST = 8
 
-export const day = (time: string) =>
-  new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
+const day = (time: string) => fmtDate(ms(time), undefined, 'en-GB')
 
 /** The places and panels that say how they are searched for. */
 const searched = [...collected<Entry>('places'), ...collected<Entry>('entries')]
