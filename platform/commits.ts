@@ -1,8 +1,8 @@
 import type { Database } from './ground.ts'
 
 /**
- * Does the work after commits: once more when others came meanwhile, never twice at once. Gives what ends it, which
- * waits for work under way.
+ * Does the work after commits, and at once for those before: once more when others came meanwhile, never twice at the
+ * same time. Gives what ends it, which waits for work under way.
  */
 export function afterCommits(database: Database, work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined
@@ -17,10 +17,12 @@ export function afterCommits(database: Database, work: () => Promise<void>): () 
     running = undefined
   }
 
-  database.onCommit(() => {
+  function begin() {
     waiting = true
     running ??= catchUp()
-  })
+  }
+  database.onCommit(begin)
+  begin()
   return async () => {
     ended = true
     await running

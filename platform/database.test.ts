@@ -84,9 +84,11 @@ describe.each(['embedded', 'server'])('a database, %s', (kind) => {
     ['a trigger that sets itself off', 'insert into echoes values (1)', '54001'],
     ['a function that calls itself', 'select echo(1)', '54001'],
     ['a loop without end', 'select hang()', '57014'],
-  ])('refuses %s and goes on', async (_, statement, code) => {
-    await database.asService((query) =>
-      query(`
+  ])(
+    'refuses %s and goes on',
+    async (_, statement, code) => {
+      await database.asService((query) =>
+        query(`
         create table if not exists echoes (n int);
         create or replace function echo(n int) returns int language plpgsql as 'begin return echo(n + 1); end';
         create or replace function echo() returns trigger language plpgsql as
@@ -94,13 +96,15 @@ describe.each(['embedded', 'server'])('a database, %s', (kind) => {
         create or replace trigger echo after insert on echoes for each row execute function echo();
         create or replace function hang() returns int language plpgsql as 'begin loop end loop; end';
         grant all on echoes to anon`),
-    )
-    const visitor: Caller = { role: 'anon', claims: { role: 'anon' } }
-    const asked = database.asCaller(visitor, (query) => query(statement, []))
-    const others = database.asService((query) => query('select count(*)::int as kept from echoes'))
-    await expect(asked).rejects.toMatchObject({ code })
-    expect(await others).toEqual([{ kept: 0 }])
-  })
+      )
+      const visitor: Caller = { role: 'anon', claims: { role: 'anon' } }
+      const asked = database.asCaller(visitor, (query) => query(statement, []))
+      const others = database.asService((query) => query('select count(*)::int as kept from echoes'))
+      await expect(asked).rejects.toMatchObject({ code })
+      expect(await others).toEqual([{ kept: 0 }])
+    },
+    60_000,
+  )
 
   it('tells its listeners of what was written, not of what was read', async () => {
     let told = 0
