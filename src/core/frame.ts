@@ -106,10 +106,9 @@ function enter(place: Located): void {
   anew = false
   if (!isOpen(place)) return
   const { feature } = place
-  if (!feature.code && feature.about.load) codeOf(feature).catch(render)
-  if (!state.sb) return
   const record = feature.records.find(({ draw }) => draw?.[place.name])
-  if (!record) return
+  if (!record && !feature.code && feature.about.load) codeOf(feature).catch(render)
+  if (!record || !state.sb) return
   here = { place, id, member }
   void record.enter?.[place.name]?.(id)
 }

@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from '../support/town.ts'
 
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
@@ -9,6 +9,13 @@ test('a visitor and a member reach the home page', async ({ town, page, memberPa
   await ada.goto('/')
   await expect(ada).toHaveTitle(/Tavro Arkelo/)
 })
+
+/** The code that features bring when a member asks for it. */
+const waitsToBeAsked = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .filter((name) => name.endsWith('about.ts'))
+  .map((name) => readFileSync(`src/${name}`, 'utf8'))
+  .filter((about) => !about.includes('ahead: true'))
+  .flatMap((about) => /\bload: \(\) => import\('\.\/([\w-]+)'\)/.exec(about)?.[1] ?? [])
 
 test('the home page brings its own code alone; what is tapped before its code has come still opens', async ({
   town,
@@ -26,8 +33,7 @@ test('the home page brings its own code alone; what is tapped before its code ha
   await page.waitForLoadState('networkidle')
   const own = await fetched()
   expect(own).toContain('feed')
-  const features = readdirSync('src', { withFileTypes: true }).map(({ name }) => name)
-  expect(own.filter((name) => name !== 'feed' && features.includes(name))).toEqual([])
+  expect(own.filter((name) => waitsToBeAsked.includes(name))).toEqual([])
 
   let deliver = () => {}
   const held = new Promise<void>((done) => {
