@@ -126,17 +126,6 @@ export default {
       ],
     },
     prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
-    advertise: {
-      narrow: true,
-      search: [
-        '📢',
-        'Advertise your business',
-        'Put your business in front of the community',
-        'advert advertise business sponsor',
-        130,
-      ],
-    },
-    sponsors: { who: 'moderators', tool: [60, 'Sponsors'] },
     activity: { who: 'moderators', tool: [40, 'Activity'] },
     staff: {
       address: '#staff',

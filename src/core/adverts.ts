@@ -15,7 +15,7 @@ export function drawAdverts(): void {
     'advertRail',
     html`${added('column')}
       <h2>Advert Corner</h2>
-      ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}
+      ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}${added('supporters')}
       <button class="btn" type="button" data-action="advertise">Advertise your business</button>`,
   )
 }

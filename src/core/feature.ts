@@ -149,6 +149,9 @@ export interface Spots {
   /** The column beside the feed on wide screens, and the businesses that it shows below. */
   column(): unknown
   adverts(): unknown
+  supporters(): unknown
+  /** Over the posts of a list. */
+  'list-top'(): unknown
   /** The member's own account page, "Me". */
   me(): unknown
   /** Behind a member's name, wherever it stands. `words` asks for more than a sign. */

@@ -57,8 +57,8 @@ export function listenForTaps(): void {
   })
 }
 
-const leadsHere = ({ origin, pathname }: HTMLAnchorElement) =>
-  origin === location.origin && pathname === location.pathname
+const leadsHere = ({ origin, pathname, target }: HTMLAnchorElement) =>
+  !target && origin === location.origin && pathname === location.pathname
 
 async function carryOut(name: string, control: HTMLElement): Promise<void> {
   const tap = find(taps, name)

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Json } from '../core/database.types'
+import { added } from '../core/features'
 import { type Cards, reading } from '../core/forum'
 import { BOARD_LENGTH } from '../core/limits'
 import { uid } from '../core/people'
@@ -32,7 +33,7 @@ export function renderList(): void {
   if (!show(list, state.cat !== 'home')) {
     drawPosts(list, nothing)
   } else if (state.view === 'list') {
-    drawPosts(list, html`${toolbar()}${state.status === 'loading' ? loading : posts()}`)
+    drawPosts(list, html`${toolbar()}${added('list-top')}${state.status === 'loading' ? loading : posts()}`)
     watchEnd(list)
   }
 }

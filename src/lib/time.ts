@@ -56,6 +56,13 @@ export const fmtDay = (day: string) =>
     new Date(`${day}T12:00:00Z`),
   )
 
+/** The calendar day that comes so many days after another; a day may have 23 or 25 hours. */
+export function daysAfter(day: string, days: number): string {
+  const date = new Date(`${day}T12:00:00Z`)
+  date.setUTCDate(date.getUTCDate() + days)
+  return date.toISOString().slice(0, 10)
+}
+
 /** Whole years between two calendar days. */
 export function ageOn(born: string, day: string): number {
   const [bornYear = 0, bornMonth = 0, bornDay = 0] = born.split('-').map(Number)

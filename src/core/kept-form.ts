@@ -1,0 +1,30 @@
+import { draftOf, keepDraft } from './drafts'
+
+/**
+ * What is typed into a form, by the names of its fields. Whatever the member has not touched shows what is stored, also
+ * when that changes meanwhile; the rest outlives a redraw and a reload until `forget`.
+ *
+ *     const form = keptForm('site page 7', () => stored)
+ *     html`<form @input=${form.take}>${field({ name: 'title', label: 'Page title', value: form.values.title })}</form>`
+ */
+export function keptForm<Fields extends Record<string, string | boolean>>(
+  place: string,
+  stored: () => Fields,
+) {
+  const touched = () => draftOf<Partial<Fields>>(place)
+  const put = (more: Partial<Fields>) => keepDraft(place, { ...touched(), ...more })
+  return {
+    put,
+    get values(): Fields {
+      return { ...stored(), ...touched() }
+    },
+    get isTouched() {
+      return touched() !== undefined
+    },
+    take({ target }: Event): void {
+      const { name, type, checked, value } = target as HTMLInputElement
+      if (name) put({ [name]: type === 'checkbox' ? checked : value } as Partial<Fields>)
+    },
+    forget: () => keepDraft(place, null),
+  }
+}

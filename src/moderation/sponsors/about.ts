@@ -1,0 +1,22 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    sponsors: { who: 'moderators', tool: [60, 'Sponsors'] },
+    advertise: {
+      address: '#business',
+      narrow: true,
+      search: [
+        '📢',
+        'Advertise your business',
+        'Put your business in front of the community',
+        'advert advertise business sponsor',
+        130,
+      ],
+    },
+  },
+  taps: ['sponsor-*', 'business-*'],
+  load: () => import('./sponsors'),
+  watch: () => import('./corner'),
+  watchFor: 'everybody',
+} satisfies About

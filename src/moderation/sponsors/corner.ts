@@ -1,0 +1,58 @@
+import type { Feature } from '../../core/feature'
+import { redrawAdditions } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { localToday } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+import { countTap, countWaiting, runningSponsors } from './data'
+import { popOut } from './pop-out'
+import { chooseBanner, type Sponsor, standing } from './rules'
+import { advertCorner, sponsorCard, supporterList } from './view'
+import './corner.css'
+
+// The town's businesses, on every page.
+
+const corner = {
+  sponsors: [] as Sponsor[],
+  /** Chosen when the page has read its sponsors; the next page may show another one. */
+  bannerId: null as string | null,
+  /** Enquiries that wait for a moderator. */
+  waiting: 0,
+}
+
+const running = () => corner.sponsors.filter((one) => standing(one, localToday()) === 'live')
+const banner = () => running().find(({ id }) => id === corner.bannerId)
+
+const newest = latestAnswer(uid)
+
+export async function refreshCorner(): Promise<void> {
+  if (!state.sb) return
+  await newest(Promise.all([runningSponsors(), countWaiting()]), ([sponsors, waiting]) => {
+    corner.sponsors = sponsors ?? corner.sponsors
+    corner.waiting = waiting ?? corner.waiting
+    corner.bannerId = chooseBanner(running(), corner.bannerId)
+    redrawAdditions()
+  })
+}
+
+const whenShown = (show: (sponsor: Sponsor) => unknown) => () => {
+  const shown = banner()
+  return shown && show(shown)
+}
+
+export default {
+  refresh: refreshCorner,
+  news: { ad_requests: () => state.isOwner && refreshCorner() },
+  signedOut() {
+    corner.waiting = 0
+  },
+  counts: { sponsors: () => (corner.waiting ? `${corner.waiting} new` : running().length) },
+  adds: {
+    adverts: whenShown(sponsorCard),
+    supporters: () => supporterList(running().filter(({ placement }) => placement === 'sidebar')),
+    'home-end': whenShown(sponsorCard),
+    'list-top': () => (state.status === 'ready' || banner() ? advertCorner(banner()) : undefined),
+  },
+  everywhere: () => popOut(banner()),
+  taps: { 'data-sponsor': countTap },
+} satisfies Feature

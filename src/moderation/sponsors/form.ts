@@ -1,0 +1,223 @@
+import { html, nothing } from 'lit-html'
+import { dropPhotos, whyNotUploaded } from '../../core/files'
+import { renderPlace } from '../../core/frame'
+import { keptForm } from '../../core/kept-form'
+import { makePicker } from '../../core/picker'
+import { daysAfter, localToday } from '../../lib/time'
+import { byId } from '../../ui/draw'
+import { choice, field, tick } from '../../ui/field'
+import { bringToTop } from '../../ui/motion'
+import { toast } from '../../ui/toast'
+import { book, reload } from './book'
+import { decide, saveSpot } from './data'
+import { logoField } from './logo-field'
+import { type Enquiry, fullLink, type Problem, problemWithSpot, type Spot, spotFor } from './rules'
+
+type Filled = Spot & { paid: boolean }
+
+/** The open form: a new sponsor, a stored one, or one that a business has asked for. */
+interface Open {
+  id: string
+  /** The database has no row of this id yet. */
+  isNew: boolean
+  enquiry?: Enquiry
+  title: string
+  stored: Spot
+  fields: ReturnType<typeof keptForm<Filled>>
+  photos: ReturnType<typeof makePicker>
+  problem: Problem | null
+  /** What the button says meanwhile. */
+  busy: string
+}
+let open: Open | null = null
+
+function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enquiry'>): void {
+  // A new sponsor is one and the same until it is saved.
+  const place = `sponsor ${about.enquiry?.id ?? (about.isNew ? 'new' : about.id)}`
+  open = {
+    ...about,
+    fields: keptForm<Filled>(place, () => ({ ...about.stored, paid: false })),
+    photos: makePicker(2, renderPlace, `${place} logo`),
+    problem: null,
+    busy: '',
+  }
+  renderPlace()
+  byId('sp-name')?.focus({ preventScroll: true })
+  bringToTop(byId('sponsorPanel'))
+}
+
+export function newSponsor(): void {
+  const starts_on = localToday()
+  const ends_on = daysAfter(starts_on, 30)
+  openForm({
+    id: crypto.randomUUID(),
+    isNew: true,
+    title: 'Add a sponsor',
+    stored: { name: '', tagline: '', link_url: '', placement: 'banner', starts_on, ends_on, logo: '' },
+  })
+}
+
+export function editSponsor(id: string): void {
+  const stored = book.read?.sponsors.find((one) => one.id === id)
+  if (!stored) return
+  const { name, tagline, link_url, placement, starts_on, ends_on, logo } = stored
+  const spot = { name, tagline, link_url, placement, starts_on, ends_on, logo }
+  openForm({ id, isNew: false, title: 'Edit sponsor', stored: spot })
+}
+
+export function reviewEnquiry(enquiry: Enquiry): void {
+  openForm({
+    id: crypto.randomUUID(),
+    isNew: true,
+    enquiry,
+    title: `Approve ad: ${enquiry.business}`,
+    stored: spotFor(enquiry, localToday()),
+  })
+}
+
+export function closeForm(): void {
+  open?.fields.forget()
+  open?.photos.clear()
+  open = null
+  renderPlace()
+}
+
+export function sponsorForm() {
+  if (!open) return nothing
+  const { title, enquiry, fields, photos, problem, busy } = open
+  const { paid, ...spot } = fields.values
+  const wrong = (name: keyof Spot) => problem?.field === name
+  return html`<section id="sponsorPanel" class="panel read" aria-label=${title}>
+    <form id="sponsorForm" class="stack" novalidate @input=${fields.take} @submit=${save}>
+      <h2>${title}</h2>
+      ${
+        enquiry
+          ? tick(
+              'paid',
+              'I have confirmed payment, the package, dates and content with this advertiser.',
+              paid,
+            )
+          : nothing
+      }
+      ${field({
+        name: 'name',
+        id: 'sp-name',
+        label: 'Sponsor name',
+        value: spot.name,
+        most: 60,
+        placeholder: 'e.g. Ferun Phones & Accessories',
+        wrong: wrong('name'),
+      })}
+      ${choice({
+        name: 'placement',
+        id: 'sp-placement',
+        label: 'Placement',
+        value: spot.placement,
+        options: [
+          ['banner', 'Banner above posts'],
+          ['sidebar', '“Supported by” logo'],
+        ],
+      })}
+      ${field({
+        name: 'tagline',
+        id: 'sp-tagline',
+        label: 'Short message',
+        note: '(optional, up to 120 characters)',
+        value: spot.tagline,
+        most: 120,
+        placeholder: 'e.g. 10% off phone repairs for Tavro members this month',
+      })}
+      ${field({
+        name: 'link_url',
+        id: 'sp-link',
+        label: 'Website, Instagram or WhatsApp link',
+        note: '(optional)',
+        value: spot.link_url,
+        most: 300,
+        placeholder: 'e.g. https://wa.me/2348031234567',
+        wrong: wrong('link_url'),
+      })}
+      <div class="pair">
+        ${field({ name: 'starts_on', id: 'sp-start', label: 'Starts', type: 'date', value: spot.starts_on, wrong: wrong('starts_on') })}
+        ${field({ name: 'ends_on', id: 'sp-end', label: 'Ends', type: 'date', value: spot.ends_on, wrong: wrong('ends_on') })}
+      </div>
+      ${logoField({ note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
+      <p id="spErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
+      <div class="actions">
+        <button class="btn" type="button" data-action="sponsor-cancel" ?disabled=${busy}>Cancel</button>
+        <button id="spSave" class="btn primary" type="submit" ?disabled=${busy}>${busy || 'Save sponsor'}</button>
+      </div>
+    </form>
+  </section>`
+}
+
+function dropLogo(): void {
+  open?.fields.put({ logo: '' })
+  renderPlace()
+}
+
+const FIELDS: Record<string, string> = {
+  name: 'sp-name',
+  link_url: 'sp-link',
+  starts_on: 'sp-start',
+  ends_on: 'sp-end',
+}
+
+async function save(event: Event): Promise<void> {
+  event.preventDefault()
+  const form = open
+  if (!form || form.busy) return
+  const { paid, ...typed } = form.fields.values
+  if (form.enquiry && !paid) {
+    document.querySelector<HTMLElement>('#sponsorForm [name="paid"]')?.focus()
+    return toast('Confirm payment and the agreed package before publishing.')
+  }
+
+  const tell = (message: string, at = '') => {
+    Object.assign(form, { busy: '', problem: message ? { field: at, message } : null })
+    renderPlace()
+    if (form === open) byId(FIELDS[at] ?? '')?.focus()
+  }
+  const wait = (busy: string) => {
+    Object.assign(form, { busy, problem: null })
+    renderPlace()
+  }
+
+  const spot: Spot = {
+    ...typed,
+    name: typed.name.trim(),
+    tagline: typed.tagline.trim(),
+    link_url: fullLink(typed.link_url),
+  }
+  const problem = problemWithSpot(spot)
+  if (problem) return tell(problem.message, problem.field)
+
+  const uploaded: string[] = []
+  if (form.photos.count) {
+    wait('Uploading logo…')
+    try {
+      uploaded.push(...(await form.photos.upload()))
+    } catch (error) {
+      return tell(`The logo did not upload: ${whyNotUploaded(error)}`)
+    }
+    spot.logo = uploaded[0]!
+  }
+
+  wait('Saving…')
+  const failure = await saveSpot(form.id, spot, form.isNew)
+  if (failure) {
+    // Without an answer the spot may be stored, and shows this logo.
+    if (failure.refused) void dropPhotos(uploaded)
+    return tell(`The sponsor was not saved: ${failure.message}`)
+  }
+  const wasNew = form.isNew
+  form.isNew = false
+  if (form.stored.logo && form.stored.logo !== spot.logo) void dropPhotos([form.stored.logo])
+  if (form.enquiry && !(await decide(form.enquiry.id, 'approved', form.id))) {
+    return tell('The sponsor is saved, but the enquiry could not be marked as approved. Save again.')
+  }
+
+  if (form === open) closeForm()
+  await reload()
+  toast(form.enquiry ? 'Ad approved and scheduled' : wasNew ? 'Sponsor added' : 'Sponsor updated')
+}

@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+const openSponsors = async (page: Page) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByText('Moderator tools').first().click()
+  const menu = page.getByRole('navigation', { name: 'All categories' })
+  return menu.getByRole('button', { name: /^Sponsors/ })
+}
+
+test('a business asks for an advert, a moderator schedules it, and everybody sees it', async ({
+  town,
+  page,
+  memberPage,
+}) => {
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  const entry = await openSponsors(moderator)
+
+  const owner = await memberPage(await town.member())
+  await owner.goto('/#business')
+  await expect(owner.getByRole('heading', { name: 'Tavro for Business' })).toBeVisible()
+  await shot(owner, 'business')
+  await expectAccessible(owner, '#advertiseView')
+  await owner.getByRole('button', { name: 'Choose this' }).nth(1).click()
+  await expect(owner.getByLabel('What would you like?')).toHaveValue('advert-month')
+  await owner.getByLabel('Business / organisation').fill('Ferun Phones')
+  await owner.getByRole('button', { name: 'Send request' }).click()
+  await expect(owner.getByText('Enter your name.')).toBeVisible()
+  await expect(owner.getByLabel('Your name')).toBeFocused()
+  // A phone reloads a page by itself when another app needs room.
+  await owner.reload()
+  await expect(owner.getByLabel('Business / organisation')).toHaveValue('Ferun Phones')
+  await owner.getByLabel('Your name').fill('Ada Obi')
+  await owner.getByLabel('WhatsApp number').fill('0803 123 4567')
+  await owner.getByLabel('Website, Instagram').fill('ferun.example')
+  await owner.getByLabel('Short message').fill('10% off repairs')
+  await owner.getByRole('button', { name: 'Send request' }).click()
+  await expect(owner.getByText('Request received. Thank you!')).toBeVisible()
+  await shot(owner, 'business-sent')
+
+  await expect(entry).toContainText('1 new')
+  await entry.click()
+  await expect(moderator.getByRole('heading', { name: 'Business enquiries waiting (1)' })).toBeVisible()
+  await shot(moderator, 'sponsors')
+  await moderator.getByRole('button', { name: 'Review & schedule' }).click()
+  await expect(moderator.getByRole('heading', { name: 'Approve ad: Ferun Phones' })).toBeVisible()
+  await expectAccessible(moderator, '#sponsorsView')
+  await moderator.getByRole('button', { name: 'Save sponsor' }).click()
+  await expect(moderator.getByText('Confirm payment and the agreed package before publishing.')).toBeVisible()
+  await moderator.getByLabel(/I have confirmed payment/).check()
+  await shot(moderator, 'sponsor-form')
+  await moderator.getByRole('button', { name: 'Save sponsor' }).click()
+  await expect(moderator.getByText('Ad approved and scheduled')).toBeVisible()
+  await expect(moderator.getByText('Business enquiries waiting')).toBeHidden()
+  await shot(moderator, 'sponsors-running')
+
+  await page.goto('/')
+  const banner = page.getByRole('link', { name: /Ferun Phones/ }).first()
+  await expect(banner).toHaveAttribute('href', 'https://ferun.example')
+  await shot(page, 'home')
+  const opened = page.waitForEvent('popup')
+  await banner.click()
+  await (await opened).close()
+  await expect
+    .poll(async () => (await town.sql('select clicks from sponsor_clicks')) as object[])
+    .toEqual([{ clicks: 1 }])
+  await owner.goto('/')
+  await owner.getByRole('button', { name: 'See all' }).click()
+  await expect(owner.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
+  await expectAccessible(owner, '#listView')
+  await shot(owner, 'list')
+})

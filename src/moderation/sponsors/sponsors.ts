@@ -1,0 +1,33 @@
+import type { Feature } from '../../core/feature'
+import { state } from '../../core/state'
+import { drawAdvertise, forgetEnquiry } from './advertise'
+import { ask, forgetBook, loadBook } from './book'
+import { approveEnquiry, closeService, declineEnquiry } from './enquiries'
+import { closeForm, editSponsor, newSponsor } from './form'
+import { deleteSpot, drawSponsors, pauseSpot } from './page'
+import './sponsors.css'
+
+/** The moderators' book of sponsors, and the page on which businesses ask for an advert. */
+export default {
+  draw: { sponsors: drawSponsors, advertise: drawAdvertise },
+  enter: { sponsors: loadBook },
+  news: { ad_requests: () => state.view === 'sponsors' && loadBook() },
+  taps: {
+    'sponsor-new': newSponsor,
+    'sponsor-edit': editSponsor,
+    'sponsor-cancel': closeForm,
+    'sponsor-pause': pauseSpot,
+    'sponsor-ask-delete': ask,
+    'sponsor-keep': () => ask(null),
+    'sponsor-delete': deleteSpot,
+    'sponsor-req-approve': approveEnquiry,
+    'sponsor-req-ask-decline': ask,
+    'sponsor-req-keep': () => ask(null),
+    'sponsor-req-decline': declineEnquiry,
+    'business-request-complete': closeService,
+  },
+  signedOut() {
+    forgetBook()
+    forgetEnquiry()
+  },
+} satisfies Feature

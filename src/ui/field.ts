@@ -1,0 +1,88 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+
+interface Field {
+  name: string
+  /** Its own name unless set; two forms on one page must not share one. */
+  id?: string
+  label: unknown
+  /** Small words behind the label: "(optional)". */
+  note?: string
+  value: string | undefined
+  type?: string
+  /** So many lines of text. */
+  lines?: number
+  placeholder?: string
+  /** What the browser may fill in by itself: "tel". */
+  autocomplete?: string
+  /** How many characters, or for a number or date how much. */
+  least?: number | string
+  most?: number | string
+  required?: boolean
+  /** What stands there cannot be sent. */
+  wrong?: boolean
+}
+
+/** A labelled field of a form. */
+export function field({ name, id = name, label, note, value = '', type = 'text', lines, ...rules }: Field) {
+  const { placeholder, autocomplete = 'off', least, most, required = false, wrong } = rules
+  const isText = !['number', 'date'].includes(type)
+  const invalid = wrong ? 'true' : nothing
+  return html`<div class="field">
+    <label for=${id}>${label}${note ? html` <small>${note}</small>` : nothing}</label>
+    ${
+      lines
+        ? html`<textarea
+            id=${id}
+            name=${name}
+            rows=${lines}
+            minlength=${least ?? nothing}
+            maxlength=${most ?? nothing}
+            placeholder=${placeholder ?? nothing}
+            aria-invalid=${invalid}
+            ?required=${required}
+            .value=${live(value)}
+          ></textarea>`
+        : html`<input
+            id=${id}
+            name=${name}
+            type=${type}
+            minlength=${(isText && least) || nothing}
+            maxlength=${(isText && most) || nothing}
+            min=${(!isText && least) || nothing}
+            max=${(!isText && most) || nothing}
+            placeholder=${placeholder ?? nothing}
+            aria-invalid=${invalid}
+            autocomplete=${autocomplete}
+            ?required=${required}
+            .value=${live(value)}
+          />`
+    }
+  </div>`
+}
+
+interface Choice {
+  name: string
+  id?: string
+  label: unknown
+  value: string | undefined
+  options: readonly (readonly [value: string, label: string])[]
+}
+
+/** A labelled list to choose from. */
+export const choice = ({ name, id = name, label, value, options }: Choice) =>
+  html`<div class="field">
+    <label for=${id}>${label}</label>
+    <select id=${id} name=${name}>${optionsOf(options, value)}</select>
+  </div>`
+
+export const optionsOf = (options: Choice['options'], chosen: string | undefined) =>
+  options.map(
+    ([value, label]) => html`<option value=${value} .selected=${live(value === chosen)}>${label}</option>`,
+  )
+
+/** A tick box with its sentence. */
+export const tick = (name: string, label: unknown, isOn: boolean | undefined, required = false) =>
+  html`<label class="tick">
+    <input type="checkbox" name=${name} ?required=${required} .checked=${live(Boolean(isOn))} /><span>${label}</span>
+  </label>`
