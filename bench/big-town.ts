@@ -30,7 +30,8 @@ export async function fillTown(sql: Query, years = 1): Promise<void> {
   for (const table of busy) await sql(`alter table public.${table} enable trigger user`)
   // Otherwise the change feed would first tell everybody about it.
   await sql('delete from realtime.changes where true')
-  await sql('analyze')
+  // What a server does by itself, now and then, and never within a transaction.
+  for (const statement of ['commit', 'vacuum analyze', 'begin']) await sql(statement)
 }
 
 const busy = ['threads', 'replies', 'likes', 'tav_member_follows']

@@ -15,6 +15,14 @@ export interface Travelled {
  */
 export async function openLine() {
   const all: Travelled[] = []
+  // A header that came before costs next to nothing: a hosted service names it by its number.
+  const known = new Set<string>()
+  const weightOf = (headers: string[]) =>
+    headers.reduce((sum, one) => {
+      if (known.has(one)) return sum + 1
+      known.add(one)
+      return sum + one.length
+    }, 0)
   const weigh = (url: string, bytes: number) => void all.push({ url, bytes })
 
   const line = createServer((asked, answer) => {
@@ -27,7 +35,7 @@ export async function openLine() {
         const { 'content-type': type = '', 'content-encoding': packed } = answered.headers
         const isText = /text|json|javascript|svg/.test(type)
         const size = packed || !isText ? body.length : Math.min(body.length, gzipSync(body).length)
-        if (!/^(image|video)\//.test(type)) weigh(url, size + answered.rawHeaders.join('').length)
+        if (!/^(image|video)\//.test(type)) weigh(url, size + weightOf(answered.rawHeaders))
       })
       answer.writeHead(answered.statusCode!, answered.rawHeaders)
       answered.pipe(answer)

@@ -271,7 +271,7 @@ grant execute on function app.posts_with to anon, authenticated;
 -- The posts of a list, in no order. A text is looked for as it is typed, accents and all.
 create function app.listed(p_sort text, p_category text, p_text text) returns setof public.threads
 language sql stable as $$
-  select t from public.threads t
+  select t.* from public.threads t
   where app.is_archived(t) = (p_sort = 'archive')
     and (p_category = 'all' or category = p_category)
     and (category <> 'discussion' or (select app.is_registered(auth.uid())))

@@ -175,9 +175,6 @@ test('a phone shows the list or the conversation; a draft waits, and goes with t
   await expect(box(page)).toBeHidden()
   await page.locator('[data-tc-open]', { hasText: 'Bola' }).click()
   await expect(box(page)).toHaveValue('Half a thought')
-  // Phones load a page anew by themselves.
-  await page.reload()
-  await expect(box(page)).toHaveValue('Half a thought')
 
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()

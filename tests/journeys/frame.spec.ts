@@ -167,7 +167,7 @@ test('a site without a backend says so wherever one goes', async ({ page }) => {
   await expect(page.getByRole('alert').first()).toHaveText(said)
 })
 
-test('what a moderator hides leaves open pages with the next news', async ({ town, memberPage }) => {
+test('what a moderator hides leaves open pages by itself', async ({ town, memberPage }) => {
   const ada = await town.member()
   const publish = async (title: string) => {
     const [post] = await town.sql<{ id: string }>(
@@ -178,24 +178,24 @@ test('what a moderator hides leaves open pages with the next news', async ({ tow
   }
   const post = await publish('The bridge is open')
   await publish('Something ugly')
-  await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'An ugly word', $2)`, [
-    post,
-    ada.id,
-  ])
-  const page = await memberPage(await town.member())
-  await page.goto(`/#post-${post}`)
-  await expect(page.getByText('An ugly word')).toBeVisible()
+  const words = (await town.sql<{ id: string }>(
+    `insert into replies (thread_id, body, author_id) select $1, 'Ugly word ' || n, $2 from generate_series(1, 9) n
+     returning id`,
+    [post, ada.id],
+  )) as { id: string }[]
+  const [reader, home] = [await memberPage(await town.member()), await memberPage(await town.member())]
+  await reader.goto(`/#post-${post}`)
+  await expect(reader.getByText('Ugly word')).toHaveCount(9)
+  await home.goto('/')
+  await expect(home.getByText('Something ugly')).toBeVisible()
 
   await town.sql(`update threads set status = 'hidden' where title = 'Something ugly'`)
-  await town.sql(`update replies set status = 'hidden' where body = 'An ugly word'`)
+  await expect(home.getByText('Something ugly')).toHaveCount(0)
   // The feed is joined a moment after the page shows.
   await expect(async () => {
-    await publish('Other news')
-    await expect(page.getByText('An ugly word')).toBeHidden({ timeout: 1500 })
+    await town.sql(`update replies set status = 'hidden' where id = $1`, [words.pop()!.id])
+    await expect(reader.getByText('Ugly word')).toHaveCount(words.length, { timeout: 1500 })
   }).toPass()
-  expect(await page.evaluate(() => window.TavroCommunity.socialPosts.map((one) => one.title))).not.toContain(
-    'Something ugly',
-  )
 })
 
 test('a page that was opened while the backend was away fills when it is back', async ({ page, faults }) => {

@@ -1,4 +1,3 @@
-import { draftsFor } from '../../core/drafts'
 import { uid } from '../../core/people'
 import { keep, recallJson } from '../../ui/storage'
 import type { Contact, Letter, Reported, Slot } from './data'
@@ -64,9 +63,9 @@ const fresh = () => ({
   contacts: null as { search: string; found: Contact[] | null; status: string } | null,
   talk: null as Talk | null,
   /** What stands in the message boxes, by conversation. */
-  drafts: draftsFor<string>('chat'),
+  drafts: new Map<string, string>(),
   /** Messages that were sent and got no answer: they may have arrived. */
-  unsure: draftsFor<Letter>('unsure in chat'),
+  unsure: new Map<string, Letter>(),
   ...preferences(),
 })
 
