@@ -1,0 +1,41 @@
+import { databaseOfCaller } from './caller.ts'
+
+/** Asks a function of the database with the rights of whoever called; its refusals go back to the page. */
+export type Ask = <Answer = unknown>(name: string, values: object) => Promise<Answer>
+
+// biome-ignore lint/suspicious/noExplicitAny: the database judges what pages send
+type Actions = Record<string, (asked: any, ask: Ask) => Promise<object>>
+
+/** A reason against it, in a sentence for the member. */
+export class Refusal extends Error {}
+
+const cors = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-headers': 'authorization, apikey, content-type, x-client-info',
+}
+const reply = (body: object, status = 200) => Response.json(body, { status, headers: cors })
+
+/**
+ * A server function that open pages call with `{action, …}`. Each action gives what it answers; whatever fails is
+ * answered as `{error}` with a status that says so.
+ */
+export const forPages = (actions: Actions) => async (request: Request) => {
+  if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
+  const database = databaseOfCaller(request)
+  const ask: Ask = async (name, values) => {
+    const { data, error } = await database.rpc(name, values)
+    if (error?.code === 'P0001') throw new Refusal(error.message)
+    if (error) throw new Error(error.message)
+    return data
+  }
+  try {
+    const asked = await request.json()
+    const action = Object.hasOwn(actions, asked?.action) ? actions[asked.action] : undefined
+    if (!action) return reply({ error: 'There is no such action.' }, 400)
+    return reply(await action(asked, ask))
+  } catch (error) {
+    if (error instanceof Refusal) return reply({ error: error.message }, 403)
+    console.error(error)
+    return reply({ error: 'That did not work. Please try again.' }, 500)
+  }
+}
