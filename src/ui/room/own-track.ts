@@ -113,14 +113,34 @@ export async function openMicrophone(): Promise<OwnTrack> {
   return new OwnTrack('microphone', stream.getAudioTracks()[0]!)
 }
 
-/** A camera with a picture of that height, 16:9. Fails like the microphone. */
-export async function openCamera(height: 180 | 360 | 540 | 720, facing: Facing = 'user'): Promise<OwnTrack> {
-  const open = async (facingMode: Facing) => {
-    const video = { facingMode, width: (height * 16) / 9, height, frameRate: 30 }
-    const stream = await navigator.mediaDevices.getUserMedia({ video })
-    return stream.getVideoTracks()[0]!
+/** How high the picture is; it is 16:9. */
+type Height = 180 | 360 | 540 | 720
+const picture = (height: Height, facingMode: Facing) => ({
+  facingMode,
+  width: (height * 16) / 9,
+  height,
+  frameRate: 30,
+})
+
+/** Fails like the microphone. */
+export async function openCamera(height: Height, facing: Facing = 'user'): Promise<OwnTrack> {
+  const stream = await navigator.mediaDevices.getUserMedia({ video: picture(height, facing) })
+  return cameraOf(stream, height, facing)
+}
+
+/** Both, with one question to the member. */
+export async function openMicrophoneAndCamera(height: Height, facing: Facing = 'user'): Promise<OwnTrack[]> {
+  const wanted = { audio: CLEAR_VOICE, video: picture(height, facing) }
+  const stream = await navigator.mediaDevices.getUserMedia(wanted)
+  return [new OwnTrack('microphone', stream.getAudioTracks()[0]!), cameraOf(stream, height, facing)]
+}
+
+function cameraOf(stream: MediaStream, height: Height, facing: Facing): OwnTrack {
+  const open = async (side: Facing) => {
+    const other = await navigator.mediaDevices.getUserMedia({ video: picture(height, side) })
+    return other.getVideoTracks()[0]!
   }
-  const camera = new OwnTrack('camera', await open(facing), open)
+  const camera = new OwnTrack('camera', stream.getVideoTracks()[0]!, open)
   camera.facing = facing
   return camera
 }

@@ -1,7 +1,14 @@
 import type { OwnTrack } from './own-track'
 import { isSound, type Source, type Track } from './tracks'
 
-export { OwnTrack, openCamera, openMicrophone, openScreen, stopAll } from './own-track'
+export {
+  OwnTrack,
+  openCamera,
+  openMicrophone,
+  openMicrophoneAndCamera,
+  openScreen,
+  stopAll,
+} from './own-track'
 export { isSound, picture, type Source, showMedia, type Track } from './tracks'
 
 // A room where members hear and see each other: a call, a class, a show. The address in the pass decides whether it lies

@@ -1,0 +1,21 @@
+import type { About } from '../../core/feature'
+
+export default {
+  taps: [
+    'data-tav-call-thread',
+    'data-call-test-ring',
+    'data-tav-calllog',
+    'data-tav-roomcall',
+    'data-answer',
+    'data-answer-camera',
+    'data-decline',
+    'data-call-ringer',
+  ],
+  offers: {
+    TavroPrivateCalls: ['start', 'testRingtone'],
+    TavroCallLog: ['open'],
+    TavroRoomVoice: ['join', 'leave'],
+  },
+  load: () => import('./calls'),
+  watch: () => import('./watch'),
+} satisfies About

@@ -1,0 +1,63 @@
+import { config } from '../../core/config'
+import type { Database } from '../../core/database.types'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import type { Pass } from '../../ui/room/room'
+import { call, Refusal } from '../call'
+import type { Info, Invitation, LogRow } from './rules'
+
+const FIRST = 'Sign in and finish your profile before calling.'
+
+async function ask<Answer = void>(
+  name: keyof Database['public']['Functions'],
+  values: object = {},
+): Promise<Answer> {
+  if (!profileComplete()) throw new Refusal(FIRST)
+  return call<Answer>(name, values)
+}
+
+export const startCall = (thread: string, id: string) =>
+  ask<string>('tav_call_start', { p_thread: thread, p_id: id })
+export const callInfo = (id: string) => ask<Info>('tav_call_info', { p_call: id })
+export const invitations = () => ask<Invitation[]>('tav_call_inbox')
+export const act = (id: string, action: string) =>
+  ask('tav_call_group_action', { p_call: id, p_action: action })
+export const candidates = (id: string) =>
+  ask<{ id: string; name: string }[]>('tav_call_candidates', { p_call: id })
+export const invite = (id: string, member: string) => ask('tav_call_invite', { p_call: id, p_user: member })
+export const callLog = () => ask<LogRow[]>('tav_call_log', { p_limit: 40 })
+export const roomCall = (slug: string) => ask<string>('tav_roomcall', { p_slug: slug })
+
+/** Lets the member into the room of a call. */
+export async function passTo(id: string): Promise<Pass> {
+  const { data, error } = await state.sb!.functions.invoke('tavro-calls', {
+    body: { action: 'join', call: id },
+  })
+  if (error || !data?.token) throw error ?? new Error('No pass')
+  return data
+}
+
+/** The caller hangs up for everyone, also when the room does not answer. */
+export async function endForAll(id: string): Promise<void> {
+  const { error } = await state.sb!.functions.invoke('tavro-calls', { body: { action: 'end', call: id } })
+  if (error) await ask('tav_call_action', { p_call: id, p_action: 'end' })
+}
+
+/** The same two as the last words of a page that closes. */
+export function lastWords(id: string, isCaller: boolean): void {
+  const token = state.session?.access_token
+  if (!token) return
+  const [name, action] = isCaller ? ['tav_call_action', 'end'] : ['tav_call_group_action', 'leave']
+  const headers = {
+    apikey: config().supabaseAnonKey!,
+    authorization: `Bearer ${token}`,
+    'content-type': 'application/json',
+  }
+  const body = JSON.stringify({ p_call: id, p_action: action })
+  void fetch(`${config().supabaseUrl}/rest/v1/rpc/${name}`, {
+    method: 'POST',
+    keepalive: true,
+    headers,
+    body,
+  }).catch(() => {})
+}

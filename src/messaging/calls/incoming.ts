@@ -1,0 +1,105 @@
+import { html, render } from 'lit-html'
+import { during } from '../../ui/during'
+import { icon } from '../../ui/icon'
+import { explain } from '../call'
+import { act } from './data'
+import { HANG_UP } from './icons'
+import { now } from './now'
+import { ring, stopRinging } from './ring'
+import { firstLetter, type Invitation } from './rules'
+import { lookForCalls } from './watch'
+import './calls.css'
+
+// The card of an incoming call. It lies above everything else, and only an answer or the caller takes it away.
+
+/** Giving up is told; that it has rung for long enough is not. */
+const LOOK_AGAIN = 3000
+
+let card: HTMLDialogElement | null = null
+let line = ''
+let timer: ReturnType<typeof setInterval> | undefined
+
+export function showCard(invitation: Invitation | null): void {
+  if (invitation?.id === now.card?.id) return
+  hideCard()
+  if (!invitation) return
+  now.card = invitation
+  card = document.createElement('dialog')
+  card.className = 'call-card on-sky'
+  card.setAttribute('role', 'alertdialog')
+  card.setAttribute('closedby', 'none')
+  // Whoever is writing at this moment neither answers nor declines with the next key.
+  card.autofocus = true
+  card.tabIndex = -1
+  card.addEventListener('cancel', (event) => event.preventDefault())
+  // Browsers close a dialog at the second Escape whatever the page says.
+  card.addEventListener('close', () => card?.showModal())
+  document.body.append(card)
+  draw()
+  card.showModal()
+  ring('in', tell)
+  timer = setInterval(lookForCalls, LOOK_AGAIN)
+  // Here when the member answers.
+  import('./calls').catch(() => {})
+}
+
+export function hideCard(): void {
+  if (!now.card) return
+  now.card = null
+  clearInterval(timer)
+  stopRinging()
+  const gone = card
+  card = null
+  gone?.close()
+  gone?.remove()
+  line = ''
+}
+
+/** A tap lets the browser play what it has held back. */
+export function ringAgain(): void {
+  stopRinging()
+  ring('in', tell)
+}
+
+export async function decline(id: string, control: HTMLElement): Promise<void> {
+  try {
+    await during(control, act(id, 'decline'))
+    if (now.card?.id === id) hideCard()
+    void lookForCalls()
+  } catch (error) {
+    tell(explain(error))
+  }
+}
+
+function tell(words: string): void {
+  line = words
+  draw()
+}
+
+function draw(): void {
+  if (!card || !now.card) return
+  const { id, name, group, members } = now.card
+  const kind = group ? 'Group call invitation' : 'Incoming call'
+  card.setAttribute('aria-label', `${kind}: ${name}`)
+  render(
+    html`
+      <span class="call-letter" aria-hidden="true">${firstLetter(name)}</span>
+      <p>${kind}</p>
+      <b class="call-name">${name}</b>
+      ${group ? html`<p>Call participants: ${members.join(', ')}</p>` : ''}
+      <div class="call-buttons">
+        <button class="call-round stop" type="button" data-decline=${id} aria-label="Decline call">${icon(HANG_UP)}</button>
+        <button class="call-round go" type="button" data-answer=${id} data-name=${name} aria-label="Answer call">
+          ${icon('phone')}
+        </button>
+      </div>
+      <button class="btn" type="button" data-answer-camera=${id} data-name=${name}>
+        ${icon('video')} Answer with camera
+      </button>
+      <button class="btn plain" type="button" data-call-ringer>Play ringtone</button>
+      <p class="status" role="status" data-ring-status>${line}</p>
+      <small>Answer uses your microphone only. Choose Answer with camera to include video.</small>
+    `,
+    card,
+  )
+}

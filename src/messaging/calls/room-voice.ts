@@ -1,0 +1,139 @@
+import { html, render } from 'lit-html'
+import { profileComplete } from '../../core/rights'
+import { icon } from '../../ui/icon'
+import { type OwnTrack, openMicrophone, Room } from '../../ui/room/room'
+import { toast } from '../../ui/toast'
+import { Refusal } from '../call'
+import { passTo, roomCall } from './data'
+import { HANG_UP, MIC_OFF } from './icons'
+import './calls.css'
+
+// The voice call of a room or group: always there, nobody is rung, and whoever may write there hears the others on it.
+
+interface Voice {
+  slug: string
+  title: string
+  room: Room
+  microphone?: OwnTrack
+  busy: boolean
+  /** The room is entered: from here on a second tap does not take over. */
+  isIn: boolean
+}
+
+let voice: Voice | null = null
+let bar: HTMLElement | undefined
+
+export async function joinVoice(slug: string, name: string): Promise<void> {
+  if (voice?.isIn) {
+    return toast(voice.slug === slug ? 'You are already on this call.' : 'Leave your current call first.')
+  }
+  if (!profileComplete()) return toast('Sign in and finish your profile to use voice calls.')
+  const page = window as { TavroLiveAudioContext?: { room?: unknown } }
+  if (page.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
+
+  // One that is still being set up gives way.
+  leaveVoice(true)
+  const room = new Room({ changed: draw, ended: () => voice === own && leaveVoice(true) })
+  const own: Voice = { slug, title: name || 'Room', room, busy: true, isIn: false }
+  voice = own
+  try {
+    await enter(own)
+  } catch (error) {
+    if (voice !== own) return
+    leaveVoice(true)
+    toast(reasonOf(error as Error))
+  }
+}
+
+async function enter(own: Voice): Promise<void> {
+  const call = await roomCall(own.slug)
+  const pass = await passTo(call).catch(() => {
+    throw new Refusal('Could not connect the call. Please try again.')
+  })
+  if (voice !== own) return
+  const microphone = await openMicrophone()
+  own.microphone = microphone
+  // Each attempt lets go of its own microphone.
+  if (voice !== own) return microphone.stop()
+  if (!(await own.room.enter(pass))) return
+  own.isIn = true
+  draw()
+  await own.room.publish(microphone)
+  own.busy = false
+  draw()
+}
+
+function reasonOf(error: Error): string {
+  if (error instanceof Refusal) return error.message
+  if (error.name === 'NotAllowedError') {
+    return 'Microphone access was declined. Allow it in your settings to join the call.'
+  }
+  return 'The call could not start.'
+}
+
+export function leaveVoice(quiet = false): void {
+  if (!voice) return
+  const { room, microphone } = voice
+  voice = null
+  room.leave()
+  microphone?.stop()
+  draw()
+  if (!quiet) toast('You left the voice call.')
+}
+
+export async function useVoice(control: string): Promise<void> {
+  if (!voice?.isIn || voice.busy) return
+  if (control === 'leave') return leaveVoice()
+  const { microphone } = voice
+  try {
+    if (microphone!.muted) await microphone!.unmute()
+    else await microphone!.mute()
+  } catch {
+    toast('The microphone could not change.')
+  }
+  draw()
+}
+
+function draw(): void {
+  document.body.classList.toggle('tav-voice-open', Boolean(voice?.isIn))
+  if (!voice?.isIn) {
+    bar?.remove()
+    bar = undefined
+    return
+  }
+  if (!bar) {
+    bar = document.createElement('section')
+    bar.className = 'voice-bar on-sky'
+    bar.setAttribute('aria-label', 'Room voice call')
+    document.body.append(bar)
+  }
+  const { title, room, microphone, busy } = voice
+  const people = [{ ...room.me, name: 'You' }, ...room.others]
+  const isOn = Boolean(microphone && !microphone.muted && !microphone.ended)
+  render(
+    html`
+      <p><i class="voice-dot"></i> 🔊 <b>${title}</b> · voice call <span>${people.length} on the call</span></p>
+      <ul>
+        ${people.map(
+          ({ name, speaking }) =>
+            html`<li class="chip ${speaking ? 'speaks' : ''}">${name || 'Member'}${speaking ? ' 🔊' : ''}</li>`,
+        )}
+      </ul>
+      <div>
+        <button
+          class="call-round"
+          type="button"
+          data-rv="mic"
+          aria-label=${isOn ? 'Mute' : 'Unmute'}
+          aria-pressed=${isOn}
+          ?disabled=${busy}
+        >
+          ${icon(isOn ? 'mic' : MIC_OFF)}
+        </button>
+        <button class="call-round stop" type="button" data-rv="leave" aria-label="Leave call">${icon(HANG_UP)}</button>
+      </div>
+      <small>Everyone in this room can join. Tavro doesn't record calls.</small>
+    `,
+    bar,
+  )
+}

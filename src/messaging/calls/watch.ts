@@ -1,0 +1,30 @@
+import type { Feature } from '../../core/feature'
+import { profileComplete } from '../../core/rights'
+import { whenTold } from '../../core/told'
+import { invitations } from './data'
+import { now } from './now'
+
+// Awake on every page: a call rings wherever the member is.
+
+let ending: (() => void) | null = null
+
+/** Shows who calls, or takes the card away when they have given up. */
+export async function lookForCalls(): Promise<void> {
+  if (!profileComplete()) return
+  if (now.call) return void now.follow?.()
+  const [first = null] = await invitations()
+  if (now.call || (!first && !now.card)) return
+  const { showCard } = await import('./incoming')
+  showCard(first)
+}
+
+export default {
+  everywhere() {
+    // A page in the background rings as well.
+    if (!ending && profileComplete()) ending = whenTold('call', lookForCalls, 2500, { inBackground: true })
+  },
+  signedOut() {
+    ending?.()
+    ending = null
+  },
+} satisfies Feature

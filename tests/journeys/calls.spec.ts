@@ -1,0 +1,279 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessible.ts'
+import { ask, befriend } from '../support/friends.ts'
+import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+
+const SHOTS = process.env.SHOTS
+
+/** Ada in her chat with Bola, and Bola somewhere else on the site. */
+async function friends(town: JourneyTown, memberPage: (member: Member) => Promise<Page>) {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const chat = await befriend(town, ada, bola)
+  const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
+  await Promise.all([adas, bolas].map(countDevices))
+  await Promise.all([adas.goto(`/#tav-chat-direct-${chat}`), bolas.goto('/')])
+  await bolas.getByRole('button', { name: 'Chats', exact: true }).waitFor()
+  return { ada, bola, chat, adas, bolas }
+}
+
+declare global {
+  interface Window {
+    devices: MediaStreamTrack[]
+  }
+}
+/** Remembers every microphone and camera that the page opens. */
+const countDevices = (page: Page) =>
+  page.addInitScript(() => {
+    window.devices = []
+    const open = navigator.mediaDevices?.getUserMedia.bind(navigator.mediaDevices)
+    if (!open) return
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.devices.push(...stream.getTracks())
+      return stream
+    }
+  })
+const devicesOn = (page: Page) =>
+  page.evaluate(() =>
+    window.devices.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind),
+  )
+const expectAllOff = (page: Page) => expect.poll(() => devicesOn(page)).toEqual([])
+
+const screen = (page: Page) => page.getByRole('dialog', { name: 'Private video call' })
+const card = (page: Page) => page.getByRole('alertdialog')
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+/** Waits until somebody else in the call is heard. */
+const hears = (page: Page) =>
+  page.evaluate(async () => {
+    const pause = () => new Promise((done) => setTimeout(done, 50))
+    const find = () => {
+      const { room } = window.TavroPrivateCalls!.context!()
+      return room?.others[0]?.tracks.find(({ source }) => source === 'microphone')?.media
+    }
+    while (!find()) await pause()
+    const media = find()!
+    const context = new AudioContext()
+    const listening = context.createAnalyser()
+    context.createMediaStreamSource(new MediaStream([media])).connect(listening)
+    const samples = new Uint8Array(listening.fftSize)
+    do {
+      await pause()
+      listening.getByteTimeDomainData(samples)
+    } while (samples.every((sample) => Math.abs(sample - 128) < 3))
+    await context.close()
+  })
+/** Waits until the picture of somebody else moves. */
+const sees = async (page: Page) => {
+  const frames = () =>
+    page
+      .getByLabel('Other member’s camera')
+      .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames)
+  await expect.poll(frames).toBeGreaterThan(5)
+}
+
+test('a voice call rings anywhere on the site, and both hear each other until one hangs up', async ({
+  town,
+  memberPage,
+}) => {
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await expect(adas.getByText('Calling… waiting for an answer')).toBeVisible()
+  await expect(card(bolas)).toContainText('Incoming call', { timeout: 3000 })
+  await expect(card(bolas)).toContainText('Ada O.')
+  await expect(card(bolas)).toContainText('Ringtone playing · check your phone volume if silent.')
+  if (SHOTS) await bolas.screenshot({ path: `${SHOTS}/card.png` })
+  await expectAccessible(bolas)
+  expect(await devicesOn(bolas)).toEqual([])
+
+  await press(bolas, 'Answer call')
+  for (const page of [adas, bolas]) {
+    await expect(page.getByText('Connected · private call')).toBeVisible()
+    await expect(screen(page)).toContainText('PRIVATE VOICE CALL · UP TO FOUR')
+  }
+  await Promise.all([hears(adas), hears(bolas)])
+  expect(await devicesOn(bolas)).toEqual(['audio'])
+  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/voice.png` })
+  await expectAccessible(adas)
+
+  await press(adas, 'End call')
+  await expect(screen(adas)).toHaveCount(0)
+  await expect(screen(bolas)).toHaveCount(0)
+  await expectAllOff(adas)
+  await expectAllOff(bolas)
+
+  await press(adas, 'Back to chats')
+  await adas.getByRole('button', { name: '📞 Calls' }).click()
+  await expect(adas.getByRole('dialog', { name: 'Recent calls' })).toContainText(
+    /Bola O\.\s*↗ Answered · 0:\d\d · Just now/,
+  )
+  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/log.png` })
+  await press(adas, 'Call Bola O. back')
+  await press(bolas, 'Decline call')
+  await expect(adas.getByText('The call was declined.')).toBeVisible()
+  await expectAllOff(adas)
+})
+
+test('a video call is recorded once both have agreed, with both voices', async ({ town, memberPage }) => {
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Video call Bola O.')
+  await press(bolas, 'Answer with camera')
+  await Promise.all([sees(adas), sees(bolas)])
+  expect((await devicesOn(bolas)).sort()).toEqual(['audio', 'video'])
+  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/video.png` })
+
+  await press(adas, '◉ Record call')
+  const start = adas.getByRole('button', { name: 'Start recording' })
+  await expect(start).toBeDisabled()
+  await expect(bolas.getByText('Ada O. wants to record this call.')).toBeVisible()
+  if (SHOTS) await bolas.screenshot({ path: `${SHOTS}/asked.png` })
+  await press(bolas, 'Allow recording')
+  await start.click()
+  await expect(bolas.getByText('● Recording in progress · Ada O.')).toBeVisible()
+  // First one is silent, then the other.
+  await press(adas, 'Mute microphone')
+  await adas.waitForTimeout(2500)
+  await press(bolas, 'Mute microphone')
+  await press(adas, 'Unmute microphone')
+  await adas.waitForTimeout(2500)
+  await press(adas, 'Stop & save recording')
+  await expect(bolas.getByText('Recording in progress')).toHaveCount(0)
+
+  const file = adas.getByRole('link', { name: 'Save your Tavro recording' })
+  await expect(file).toHaveAttribute('download', /^Tavro-2\d{3}-.+Z\.(webm|mp4)$/)
+  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/saved.png` })
+  const recorded = await file.evaluate(async (link: HTMLAnchorElement) => {
+    const bytes = await (await fetch(link.href)).blob()
+    const video = Object.assign(document.createElement('video'), {
+      src: URL.createObjectURL(bytes),
+      muted: true,
+    })
+    await video.play()
+    const sound = await new AudioContext().decodeAudioData(await bytes.arrayBuffer())
+    const samples = sound.getChannelData(0)
+    const half = Math.floor(samples.length / 2)
+    const loudest = (part: Float32Array) => part.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    return {
+      size: `${video.videoWidth} × ${video.videoHeight}`,
+      halves: [samples.subarray(0, half), samples.subarray(half)].map((part) => loudest(part) > 0.02),
+    }
+  })
+  expect(recorded).toEqual({ size: '1280 × 720', halves: [true, true] })
+  await press(adas, 'Close')
+  await press(bolas, 'End call')
+  await expect(adas.getByText('A participant left the call.')).toBeVisible()
+  await expectAllOff(bolas)
+  await press(adas, 'End call')
+  await expectAllOff(adas)
+})
+
+test('friends are asked into a call, and see each other there', async ({ town, memberPage }) => {
+  const { ada, adas, bolas } = await friends(town, memberPage)
+  const chidi = await town.member({ firstName: 'Chidi' })
+  await befriend(town, ada, chidi)
+  const chidis = await memberPage(chidi)
+  await chidis.goto('/')
+  await press(adas, 'Video call Bola O.')
+  await press(bolas, 'Answer with camera')
+  await press(adas, '＋ Add member')
+  await press(adas, 'Send call invitation')
+  await expect(adas.getByText('Choose a member first.')).toBeVisible()
+  await adas.getByLabel('Choose someone from your accepted chats').selectOption('Chidi O.')
+  await press(adas, 'Send call invitation')
+  await expect(card(chidis)).toContainText('Group call invitation')
+  await expect(card(chidis)).toContainText('Call participants: Ada O., Bola O., Chidi O.')
+  await press(chidis, 'Answer with camera')
+  for (const page of [adas, bolas, chidis]) {
+    await expect(page.getByRole('heading', { name: 'Group call' })).toBeVisible()
+    await sees(page)
+    await expect(page.locator('.call-more video')).toHaveCount(1)
+  }
+  if (SHOTS) {
+    await adas.screenshot({ path: `${SHOTS}/three.png` })
+    await bolas.setViewportSize({ width: 1440, height: 900 })
+    await bolas.screenshot({ path: `${SHOTS}/three-wide.png` })
+  }
+})
+
+test('a call is answered on one page of a member, and no microphone outlives its page', async ({
+  town,
+  memberPage,
+}) => {
+  const { bola, adas, bolas } = await friends(town, memberPage)
+  const other = await memberPage(bola)
+  await other.goto('/')
+  await press(adas, 'Voice call Bola O.')
+  await Promise.all([expect(card(bolas)).toBeVisible(), expect(card(other)).toBeVisible()])
+  await press(other, 'Answer call')
+  await expect(card(bolas)).toHaveCount(0, { timeout: 3000 })
+  await expect(adas.getByText('Connected · private call')).toBeVisible()
+  await adas.close()
+  await expect(screen(other)).toHaveCount(0)
+  await expect(other.getByText(/^Call (ended or no answer|disconnected)\.$/)).toBeVisible()
+})
+
+test('hanging up while the microphone is being asked for leaves nothing on', async ({ town, memberPage }) => {
+  const { adas, bolas } = await friends(town, memberPage)
+  await adas.evaluate(() => {
+    const open = navigator.mediaDevices.getUserMedia
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      await new Promise((done) => addEventListener('allowed', done, { once: true }))
+      return open(wanted)
+    }
+  })
+  await press(adas, 'Voice call Bola O.')
+  await expect(adas.getByText('Preparing your microphone…')).toBeVisible()
+  await press(adas, 'End call')
+  await expect(screen(adas)).toHaveCount(0)
+  await adas.evaluate(() => dispatchEvent(new Event('allowed')))
+  await expect.poll(() => adas.evaluate(() => window.devices.length)).toBe(1)
+  await expectAllOff(adas)
+  await expect(card(bolas)).toHaveCount(0)
+})
+
+test('a call survives a hole in the line', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  await expect(bolas.getByText('Connected · private call')).toBeVisible()
+  await bolas.context().setOffline(true)
+  await expect(bolas.getByText(/Reconnecting…|Checking connection…/)).toBeVisible()
+  await bolas.waitForTimeout(5000)
+  await bolas.context().setOffline(false)
+  await expect(bolas.getByText('Connected · private call')).toBeVisible()
+  await Promise.all([hears(adas), hears(bolas)])
+})
+
+test('a group has one voice call, and who leaves it leaves the others talking', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
+    name: 'Choir',
+    colour: 'gold',
+    members: [bola.id],
+  })
+  await ask(town, bola, `member_group_action('accept', $1)`, id)
+  const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
+  const bar = (page: Page) => page.getByRole('region', { name: 'Room voice call' })
+  for (const page of [adas, bolas]) {
+    await countDevices(page)
+    await page.goto(`/#tav-chat-group-${id}`)
+    await press(page, 'Voice call in Choir')
+  }
+  await expect(bar(adas)).toContainText('2 on the call')
+  await expect(bar(adas)).toContainText('Bola O.')
+  await expect(bar(bolas)).toContainText('Ada O.')
+  await expect(bar(adas).locator('.speaks')).not.toHaveCount(0)
+  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/voice-bar.png` })
+  await expectAccessible(adas, '.voice-bar')
+  await press(adas, 'Voice call in Choir')
+  await expect(adas.getByText('You are already on this call.')).toBeVisible()
+  await press(bolas, 'Leave call')
+  await expect(bolas.getByText('You left the voice call.')).toBeVisible()
+  await expectAllOff(bolas)
+  await expect(bar(adas)).toContainText('1 on the call')
+  expect(await devicesOn(adas)).toEqual(['audio'])
+})

@@ -1,0 +1,22 @@
+import type { JourneyTown, Member } from './town.ts'
+
+/** Calls a function of the backend as this member, for what a journey only needs as its beginning. */
+export async function ask<Answer = string>(
+  town: JourneyTown,
+  { id }: Member,
+  call: string,
+  ...values: unknown[]
+) {
+  const caller = { role: 'authenticated', claims: { role: 'authenticated', sub: id, aal: 'aal1' } }
+  const [row] = await town.ground.database.asCaller(caller, (query) =>
+    query<{ answer: Answer }>(`select ${call} as answer`, values),
+  )
+  return row!.answer
+}
+
+/** Two members accept a chat with each other: its id. */
+export async function befriend(town: JourneyTown, one: Member, other: Member): Promise<string> {
+  const chat = await ask(town, one, `tav_chat_direct_action('request', $1)`, other.id)
+  await ask(town, other, `tav_chat_direct_action('accept', thread => $1)`, chat)
+  return chat
+}
