@@ -1026,6 +1026,62 @@ export type Database = {
         }
         Returns: Json
       }
+      tav_call_action: {
+        Args: {
+          p_action: string | null
+          p_call: string | null
+        }
+        Returns: undefined
+      }
+      tav_call_candidates: {
+        Args: {
+          p_call: string | null
+        }
+        Returns: Json
+      }
+      tav_call_group_action: {
+        Args: {
+          p_action: string | null
+          p_call: string | null
+        }
+        Returns: undefined
+      }
+      tav_call_inbox: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_call_info: {
+        Args: {
+          p_call: string | null
+        }
+        Returns: Json
+      }
+      tav_call_invite: {
+        Args: {
+          p_call: string | null
+          p_user: string | null
+        }
+        Returns: undefined
+      }
+      tav_call_log: {
+        Args: {
+          p_limit?: number | null
+        }
+        Returns: Json
+      }
+      tav_call_pass: {
+        Args: {
+          p_call: string | null
+        }
+        Returns: Json
+      }
+      tav_call_start: {
+        Args: {
+          p_id?: string | null
+          p_thread: string | null
+        }
+        Returns: string
+      }
       tav_cards: {
         Args: {
           p_posts: string[] | null
