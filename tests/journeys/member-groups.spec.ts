@@ -55,3 +55,19 @@ test('a group of three: made, joined, read by its members alone, closed and open
   await page.getByRole('button', { name: 'Confirm' }).click()
   await expect(kolades!.getByRole('textbox', { name: 'Message', exact: true })).toBeEnabled()
 })
+
+test('a new community group is told, and an address leads to one’s own groups', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/#groups')
+  await expect(page.getByText('Your groups & invitations')).toBeVisible()
+  await page.getByRole('button', { name: 'Close groups' }).click()
+
+  await town.sql(`insert into chat_groups (name) values ('Kuve')`)
+  const card = page.locator('.tav-card', { hasText: 'New community group' })
+  await expect(card).toContainText('Kuve')
+  await card.getByRole('button', { name: 'Open chat' }).click()
+  await expect(card).toBeHidden()
+})

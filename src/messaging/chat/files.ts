@@ -46,15 +46,14 @@ export async function playOn(talk: Talk, message: string, player: HTMLMediaEleme
     talk.status = explain(error)
     return redrawTalk()
   }
-  player.addEventListener(
-    'loadedmetadata',
-    () => {
-      player.currentTime = currentTime
-      if (!paused) void player.play()
-    },
-    { once: true },
-  )
+  const goOn = () => {
+    player.currentTime = currentTime
+    if (!paused) void player.play()
+  }
+  player.addEventListener('loadedmetadata', goOn, { once: true })
   redrawTalk()
+  // Addresses of the same second are alike, and the player would not notice.
+  player.load()
 }
 
 /** A link that was shown for too long gets a new address first. It always saves and never opens as a page. */
