@@ -280,6 +280,126 @@ export type Database = {
           { foreignKeyName: 'likes_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      live_comments: {
+        Row: {
+          author_id: string
+          body: string
+          created_at: string
+          id: string
+          session_id: string
+        }
+        Insert: {
+          author_id?: string
+          body: string
+          created_at?: string
+          id?: string
+          session_id: string
+        }
+        Update: {
+          author_id?: string
+          body?: string
+          created_at?: string
+          id?: string
+          session_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'live_comments_session_id_fkey'; columns: ['session_id']; isOneToOne: false; referencedRelation: 'live_sessions'; referencedColumns: ['id'] },
+        ]
+      }
+      live_hands: {
+        Row: {
+          question: string
+          raised_at: string
+          session_id: string
+          status: string
+          user_id: string
+        }
+        Insert: {
+          question?: string
+          raised_at?: string
+          session_id: string
+          status?: string
+          user_id?: string
+        }
+        Update: {
+          question?: string
+          raised_at?: string
+          session_id?: string
+          status?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'live_hands_session_id_fkey'; columns: ['session_id']; isOneToOne: false; referencedRelation: 'live_sessions'; referencedColumns: ['id'] },
+        ]
+      }
+      live_mutes: {
+        Row: {
+          id: string
+          session_id: string
+          user_id: string
+        }
+        Insert: {
+          id?: string
+          session_id: string
+          user_id: string
+        }
+        Update: {
+          id?: string
+          session_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'live_mutes_session_id_fkey'; columns: ['session_id']; isOneToOne: false; referencedRelation: 'live_sessions'; referencedColumns: ['id'] },
+        ]
+      }
+      live_sessions: {
+        Row: {
+          description: string
+          host_id: string
+          id: string
+          mode: string
+          next_meeting_at: string | null
+          recording: boolean
+          started_at: string | null
+          starts_at: string
+          status: string
+          stream: string
+          summary: string
+          title: string
+          youtube_id: string | null
+        }
+        Insert: {
+          description?: string
+          host_id?: string
+          id?: string
+          mode?: string
+          next_meeting_at?: string | null
+          recording?: boolean
+          started_at?: string | null
+          starts_at: string
+          status?: string
+          stream?: string
+          summary?: string
+          title: string
+          youtube_id?: string | null
+        }
+        Update: {
+          description?: string
+          host_id?: string
+          id?: string
+          mode?: string
+          next_meeting_at?: string | null
+          recording?: boolean
+          started_at?: string | null
+          starts_at?: string
+          status?: string
+          stream?: string
+          summary?: string
+          title?: string
+          youtube_id?: string | null
+        }
+        Relationships: []
+      }
       member_notices: {
         Row: {
           body: string
@@ -947,6 +1067,22 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: { id: string; slug: string; name: string; kind: string; colour: string; blurb: string; is_placeholder: boolean; archived: boolean; member_count: number; joined: boolean; last_body: string; last_author: string; last_at: string }[]
       }
+      is_host: {
+        Args: Record<PropertyKey, never>
+        Returns: boolean
+      }
+      live_audio_state: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      live_hand_queue: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
       member_group_action: {
         Args: {
           p_action: string | null
@@ -1233,6 +1369,115 @@ export type Database = {
           p_id?: string | null
         }
         Returns: undefined
+      }
+      tav_live_close: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      tav_live_host: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: string
+      }
+      tav_live_invitation_prepare: {
+        Args: {
+          p_invitation: string | null
+        }
+        Returns: undefined
+      }
+      tav_live_link_join: {
+        Args: {
+          p_token: string | null
+        }
+        Returns: Json
+      }
+      tav_live_link_request: {
+        Args: {
+          p_reason: string | null
+        }
+        Returns: Json
+      }
+      tav_live_link_self: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_live_link_settings: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      tav_live_lock: {
+        Args: {
+          p_locked: boolean | null
+          p_members: string[] | null
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      tav_live_my_rights: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      tav_live_pass: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
+      }
+      tav_live_prepare_session: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: undefined
+      }
+      tav_live_review_session: {
+        Args: {
+          p_approve: boolean | null
+          p_note: string | null
+          p_request: string | null
+          p_user: string | null
+        }
+        Returns: undefined
+      }
+      tav_live_start_access: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_live_turn: {
+        Args: {
+          p_session: string | null
+          p_target: string | null
+          p_turn: string | null
+        }
+        Returns: Json
+      }
+      tav_meeting_cancel_wait: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: undefined
+      }
+      tav_meeting_control: {
+        Args: {
+          p_command: string | null
+          p_role?: string | null
+          p_session: string | null
+          p_target?: string | null
+          p_value?: boolean | null
+        }
+        Returns: Json
+      }
+      tav_meeting_state: {
+        Args: {
+          p_session: string | null
+        }
+        Returns: Json
       }
       tav_member_limits_self: {
         Args: Record<PropertyKey, never>
