@@ -9,7 +9,7 @@ import { isAtEnd, toEnd } from '../scroll'
 import { composer } from './composer-view'
 import { box } from './controls-view'
 import { playOn, save } from './files'
-import { backButton, face } from './parts'
+import { backButton, face } from './head'
 import { chat, type Opened, type Talk } from './record'
 import { counted, gist, isRead, type Message, megabytes, type Thread } from './rules'
 

@@ -60,6 +60,7 @@ function open(room: string | null): Sheet | null {
   }
   dialog.sheet = sheet
   redraw(sheet)
+  void refresh()
   return sheet
 }
 

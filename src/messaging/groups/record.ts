@@ -34,8 +34,9 @@ export interface Sheet {
   question: Question | null
   picker: Picker
   text: string
-  /** The next group or message that is made here, so that a lost answer never makes two. */
+  /** The next group that is made here, and the last message: named by the page, so that a lost answer makes no second. */
   nextId: string
+  letter: { id: string; text: string } | null
 }
 
 export const dialog: { sheet: Sheet | null } = { sheet: null }
@@ -54,4 +55,5 @@ export const newSheet = (room: string | null): Omit<Sheet, 'dialog' | 'draw'> =>
   picker: newPicker(),
   text: '',
   nextId: crypto.randomUUID(),
+  letter: null,
 })

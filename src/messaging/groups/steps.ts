@@ -109,8 +109,9 @@ const FORMS: Record<string, (sheet: Sheet, form: HTMLFormElement) => Promise<unk
   async chat(sheet) {
     const text = sheet.text.trim()
     if (!text) return
-    await sendToGroup(sheet.group!, sheet.nextId, text)
-    Object.assign(sheet, { text: '', nextId: crypto.randomUUID() })
+    if (sheet.letter?.text !== text) sheet.letter = { id: crypto.randomUUID(), text }
+    await sendToGroup(sheet.group!, sheet.letter.id, text)
+    Object.assign(sheet, { text: '', letter: null })
     await refresh()
     redraw(sheet, true)
     sheet.dialog.element.querySelector('textarea')?.focus()
