@@ -18,6 +18,14 @@ export function keepDraft(place: string, draft: unknown): void {
   keep(KEY, Object.keys(drafts).length ? JSON.stringify(kept) : null, 'tab')
 }
 
+/** Those of one kind, by what they are written to. */
+export const draftsFor = <Draft>(kind: string) => ({
+  has: (to: string) => draftOf(`${kind} ${to}`) !== undefined,
+  get: (to: string) => draftOf<Draft>(`${kind} ${to}`),
+  set: (to: string, draft: Draft) => keepDraft(`${kind} ${to}`, draft),
+  delete: (to: string) => keepDraft(`${kind} ${to}`, null),
+})
+
 const KEY = 'tavro-drafts'
 /** Where the browser keeps the files that were chosen for them. */
 export const FILES = 'tavro-draft-files'

@@ -178,6 +178,10 @@ test('a phone shows the list or the conversation; a draft waits, and goes with t
   expect(await page.evaluate(() => window.tavroBack())).toBe(true)
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible()
   await page.locator('[data-tc-open]', { hasText: 'Bola' }).click()
+  await expect(box(page)).toHaveValue('Half a thought')
+  // Phones load a page anew by themselves.
+  await page.reload()
+  await expect(box(page)).toHaveValue('Half a thought')
 
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()

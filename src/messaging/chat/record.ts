@@ -1,3 +1,4 @@
+import { draftsFor } from '../../core/drafts'
 import { uid } from '../../core/people'
 import { keep, recallJson } from '../../ui/storage'
 import type { Contact, Letter, Reported, Slot } from './data'
@@ -63,9 +64,9 @@ const fresh = () => ({
   contacts: null as { search: string; found: Contact[] | null; status: string } | null,
   talk: null as Talk | null,
   /** What stands in the message boxes, by conversation. */
-  drafts: new Map<string, string>(),
+  drafts: draftsFor<string>('chat'),
   /** Messages that were sent and got no answer: they may have arrived. */
-  unsure: new Map<string, Letter>(),
+  unsure: draftsFor<Letter>('unsure in chat'),
   ...preferences(),
 })
 
