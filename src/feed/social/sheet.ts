@@ -4,8 +4,8 @@ import { nameOf, photoUrl } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { state, type Thread } from '../../core/state'
 import { isVideo } from '../../lib/media'
-import { MINUTE } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
+import { saveFile } from '../../ui/save-file'
 import { copyText, shareSheet } from '../../ui/share'
 import { isVisible } from '../rules'
 import { closePostShare, feedPostUrl } from '../share'
@@ -77,7 +77,7 @@ async function share(): Promise<void> {
 function saveText(): void {
   const written = new Date(post.createdAt).toLocaleString()
   const text = `${nameOf(post.authorId)} · ${written}\n\n${post.body}\n\n${feedPostUrl(post.id)}`
-  save(new Blob([text], { type: 'text/plain;charset=utf-8' }), `tavro-post-${post.id}.txt`)
+  saveFile(new Blob([text], { type: 'text/plain;charset=utf-8' }), `tavro-post-${post.id}.txt`)
   say('Post text download started.')
 }
 
@@ -89,16 +89,10 @@ async function saveMedium(index: number, control: HTMLButtonElement): Promise<vo
   try {
     const answer = await fetch(photoUrl(path), { credentials: 'omit' })
     if (!answer.ok) throw new Error('File unavailable')
-    save(await answer.blob(), name)
+    saveFile(await answer.blob(), name)
     say('Download started. Check your browser’s downloads.')
   } catch (error) {
     say((error as Error).message === 'File unavailable' ? 'File unavailable' : 'Download failed. Try again.')
   }
   control.disabled = false
-}
-
-function save(file: Blob, name: string): void {
-  const url = URL.createObjectURL(file)
-  Object.assign(document.createElement('a'), { href: url, download: name }).click()
-  setTimeout(() => URL.revokeObjectURL(url), MINUTE)
 }

@@ -2,10 +2,10 @@ import { html, render } from 'lit-html'
 import { profileComplete } from '../../core/rights'
 import { icon } from '../../ui/icon'
 import { type OwnTrack, openMicrophone, Room } from '../../ui/room/room'
+import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
 import { toast } from '../../ui/toast'
 import { Refusal } from '../call'
 import { passTo, roomCall } from './data'
-import { HANG_UP, MIC_OFF } from './icons'
 import './calls.css'
 
 // The voice call of a room or group: always there, nobody is rung, and whoever may write there hears the others on it.
