@@ -42,6 +42,8 @@ create or replace trigger start_sender after insert on app.mail_outbox referenci
   for each statement execute function app.start_sender('tavro-mail');
 create or replace trigger start_sender after insert on app.push_outbox referencing new table as arrived
   for each statement execute function app.start_sender('tavro-push');
+create or replace trigger start_sender after insert on app.room_orders referencing new table as arrived
+  for each statement execute function app.start_sender('tavro-rooms');
 
 -- What could not be sent then is tried again.
 select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-mail')$$);

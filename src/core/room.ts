@@ -21,5 +21,8 @@ function measure(view: HTMLElement): void {
   const bottom = top + (screen?.height ?? innerHeight)
   const isFixed = getComputedStyle(view).position === 'fixed'
   const viewTop = isFixed ? top : Math.max(0, view.getBoundingClientRect().top)
-  view.style.setProperty('--panel-room', `${Math.max(1, Math.floor(bottom - viewTop - 8))}px`)
+  const held = Number.parseFloat(getComputedStyle(view).getPropertyValue('--held-below')) || 0
+  // The keyboard lies over a bar at the lower edge.
+  const taken = Math.max(0, held - (innerHeight - bottom))
+  view.style.setProperty('--panel-room', `${Math.max(1, Math.floor(bottom - viewTop - taken - 8))}px`)
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { signToken } from '../../platform/tokens.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
 let town: Town
@@ -158,6 +159,10 @@ test('strangers, blocked and suspended members call nobody and enter no call', a
   await act(other.bola, other.call, 'accept')
   await town.sql(`insert into bans (user_id, reason) values ($1, 'Insults')`, [other.bola])
   expect(await pass(other.bola, other.call)).toBe('This call is not available.')
+  expect((await info(other.ada, other.call)).members.map(({ status }) => status)).toEqual([
+    'accepted',
+    'left',
+  ])
 })
 
 test('up to four take part, and only friends of those inside are asked in', async () => {
@@ -224,4 +229,29 @@ test('the voice call of a group is for those who can write there, with the micro
   expect(await ask(ada, 'tav_call_pass($1)', id)).toMatchObject({ room: `call-${id}`, may: ['microphone'] })
   expect(await pass(bola, id)).toBe('This call is not available.')
   expect(await pass(ada, crypto.randomUUID())).toBe('This call is not available.')
+})
+
+test('past the page, too, only those in a call get into its room', async () => {
+  const { ada, bola, call } = await ringing()
+  await act(bola, call, 'accept')
+  const knock = async (id: string, body: object) => {
+    const token = await signToken(town.ground.settings.jwtSecret, signedIn(id).claims, 600)
+    const answer = await fetch(`${town.backendUrl}/functions/v1/tavro-calls`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    return { status: answer.status, ...(await answer.json()) }
+  }
+  expect(await knock(bola, { action: 'join', call })).toMatchObject({
+    status: 200,
+    token: expect.any(String),
+  })
+  expect(await knock(await someone(), { action: 'join', call })).toEqual({
+    status: 403,
+    error: 'This call is not available.',
+  })
+  expect(await knock(bola, { action: 'end', call })).toMatchObject({ status: 403 })
+  expect(await knock(ada, { action: 'end', call })).toEqual({ status: 200 })
+  expect(await knock(ada, { action: 'toString' })).toMatchObject({ status: 400 })
 })

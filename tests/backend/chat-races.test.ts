@@ -52,3 +52,23 @@ test('two invitations at once do not pass fifty people, and one message sent twi
     { body: 'Welcome' },
   ])
 })
+
+test('two pages that answer one call at once, and two invitations to its last place, leave one winner each', async () => {
+  const people = await Promise.all(Array.from({ length: 5 }, async () => (await town.member()).id))
+  const [ada, bola, ...others] = people as [string, string, ...string[]]
+  const chats = await Promise.all(
+    [bola, ...others].map(async (other) => {
+      const chat = await ask<string>(ada, `tav_chat_direct_action('request', $1)`, other)
+      await ask(other, `tav_chat_direct_action('accept', thread => $1)`, chat)
+      return chat
+    }),
+  )
+  const won = async (attempts: Promise<unknown>[]) =>
+    (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
+
+  const call = await ask<string>(ada, 'tav_call_start($1)', chats[0])
+  const answer = () => ask(bola, `tav_call_group_action($1, 'accept')`, call)
+  expect(await won([answer(), answer()])).toBe(1)
+  const invite = (member: string) => ask(ada, 'tav_call_invite($1, $2)', call, member)
+  expect(await won(others.map(invite))).toBe(2)
+})

@@ -277,3 +277,22 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await expect(bar(adas)).toContainText('1 on the call')
   expect(await devicesOn(adas)).toEqual(['audio'])
 })
+
+test('whoever is taken out of a group no longer hears its call', async ({ town, memberPage, faults }) => {
+  faults.expect(/tav_chat_snapshot/)
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
+    name: 'Choir',
+    colour: 'gold',
+    members: [bola.id],
+  })
+  await ask(town, bola, `member_group_action('accept', $1)`, id)
+  const page = await memberPage(bola)
+  await countDevices(page)
+  await page.goto(`/#tav-chat-group-${id}`)
+  await press(page, 'Voice call in Choir')
+  await expect(page.getByText('1 on the call')).toBeVisible()
+  await ask(town, ada, `member_group_action('remove', $1, $2)`, id, { user: bola.id })
+  await expect(page.getByText('on the call')).toHaveCount(0)
+  await expectAllOff(page)
+})

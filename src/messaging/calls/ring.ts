@@ -44,6 +44,8 @@ let sounding: (OscillatorNode | null)[] = []
 let player: HTMLAudioElement | undefined
 /** The file plays, or is about to. */
 let hasFile = false
+/** Takes the line about the sound. */
+let told: (line: string) => void = () => {}
 
 export const isRinging = () => kind !== null
 export const ringTurn = () => turn
@@ -53,7 +55,8 @@ export function ring(next: Kind, tell: (line: string) => void = () => {}): void 
   if (kind === next) return
   stopRinging()
   kind = next
-  if (next === 'in') void playFile(tell)
+  told = tell
+  if (next === 'in') void playFile()
   void playTune()
   timer = setInterval(playTune, TUNES[next].every)
 }
@@ -70,20 +73,25 @@ export function stopRinging(): void {
   if (mayShake()) navigator.vibrate?.(0)
 }
 
-async function playFile(tell: (line: string) => void): Promise<void> {
+async function playFile(): Promise<void> {
   const mine = turn
   hasFile = true
   player ??= Object.assign(new Audio(ringtone), { loop: true, volume: 0.9 })
   try {
     await player.play()
     if (mine !== turn) return
-    tell('Ringtone playing · check your phone volume if silent.')
+    told('Ringtone playing · check your phone volume if silent.')
   } catch {
     if (mine !== turn) return
     hasFile = false
-    tell('Sound is blocked. Tap Play ringtone to enable it.')
+    told('Sound is blocked. Tap Play ringtone to enable it.')
   }
 }
+
+// A phone may have stopped it while another app was in front.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && kind === 'in') void playFile()
+})
 
 let tunes = 0
 async function playTune(): Promise<void> {

@@ -95,11 +95,10 @@ export async function useVoice(control: string): Promise<void> {
 }
 
 function draw(): void {
-  document.body.classList.toggle('tav-voice-open', Boolean(voice?.isIn))
   if (!voice?.isIn) {
     bar?.remove()
     bar = undefined
-    return
+    return makeRoom()
   }
   if (!bar) {
     bar = document.createElement('section')
@@ -112,7 +111,10 @@ function draw(): void {
   const isOn = Boolean(microphone && !microphone.muted && !microphone.ended)
   render(
     html`
-      <p><i class="voice-dot"></i> 🔊 <b>${title}</b> · voice call <span>${people.length} on the call</span></p>
+      <p>
+        <i class="voice-dot"></i> 🔊 <b>${title}</b> · voice call
+        <span>${people.length} on the call</span>
+      </p>
       <ul>
         ${people.map(
           ({ name, speaking }) =>
@@ -136,4 +138,15 @@ function draw(): void {
     `,
     bar,
   )
+  makeRoom()
+}
+
+let held = 0
+/** The page ends above the bar, so that the member can write while they talk. */
+function makeRoom(): void {
+  const height = bar ? innerHeight - bar.getBoundingClientRect().top : 0
+  if (height === held) return
+  held = height
+  document.documentElement.style.setProperty('--held-below', `${height}px`)
+  dispatchEvent(new Event('resize'))
 }

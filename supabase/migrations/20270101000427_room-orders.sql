@@ -1,0 +1,24 @@
+-- Calls, classes and shows go through rooms outside the database, whose passes hold for a while. Whoever loses the right
+-- to be in one has to leave it at once: the database says who, and the server function `tavro-rooms` sees to it.
+
+create table app.room_orders (
+  id         bigint generated always as identity primary key,
+  room       text not null,
+  -- Null closes the room for everybody.
+  member_id  uuid,
+  created_at timestamptz not null default now()
+);
+
+create function app.send_out(p_room text, p_member uuid default null) returns void
+language sql security definer set search_path = app, pg_temp as $$
+  insert into room_orders (room, member_id) values (p_room, p_member)
+$$;
+
+-- An old order might send somebody out who has been let in again.
+create function public.srv_take_room_orders() returns jsonb
+language sql security definer set search_path = app, pg_temp as $$
+  with taken as (delete from room_orders returning *)
+  select coalesce(jsonb_agg(jsonb_build_object('room', room, 'member', member_id) order by id), '[]')
+  from taken where created_at > now() - interval '1 minute'
+$$;
+grant execute on function public.srv_take_room_orders to service_role;
