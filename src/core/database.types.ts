@@ -1149,6 +1149,10 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
+      srv_take_room_orders: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
       tav_admin_control: {
         Args: {
           p_action: string | null
