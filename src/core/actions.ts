@@ -1,4 +1,5 @@
 import { go, render } from './frame'
+import { preview } from './menu'
 import { openMfa, openRegister, openSignIn } from './panels'
 import { places } from './places'
 import { state } from './state'
@@ -33,6 +34,8 @@ addTaps({
     const place = places.find((one) => one.cat === cat)
     if (place) go(place.name)
   },
+  'data-visitor-category': preview,
+  'data-visitor-login': () => openSignIn(),
   me: () => window.TavroCommunity.signIn(),
   'sign-in': () => openSignIn(),
   register: () => openRegister(),

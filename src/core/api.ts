@@ -5,7 +5,7 @@ import { toast } from '../ui/toast'
 import type { Community } from './feature'
 import { onArrival } from './features'
 import { postsTagged } from './forum'
-import { go, render, renderCats } from './frame'
+import { go, render } from './frame'
 import { staffAccess } from './me'
 import { openMfa, openRegister, openSignIn } from './panels'
 import { nameOf, person, photoUrl, uid } from './people'
@@ -32,7 +32,7 @@ const own = {
     const access = await staffAccess()
     if (me !== uid()) return state.staff
     state.staff = access
-    renderCats()
+    render()
     return access
   },
   openSecurity() {

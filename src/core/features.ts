@@ -8,7 +8,7 @@ export interface Known {
   records: Feature[]
   /** Its code is on its way, or here. */
   code?: Promise<void>
-  /** The last attempt to fetch it failed. */
+  /** The last attempt to fetch it failed: no drawing asks for it again before the line is back. */
   failed?: boolean
 }
 
@@ -102,7 +102,8 @@ export function added<Spot extends keyof Spots>(
   ...args: Parameters<Spots[Spot]>
 ): NonNullable<ReturnType<Spots[Spot]>>[] {
   for (const feature of features) {
-    if (feature.about.adds?.includes(spot) && !feature.code) codeOf(feature).catch(() => {})
+    const isAwaited = feature.about.adds?.includes(spot) && !feature.code && !feature.failed
+    if (isAwaited) codeOf(feature).catch(() => {})
   }
   return additionsTo(spot)
     .map((show) => show(...(args as never[])))

@@ -140,9 +140,6 @@ function writeAddress(): void {
   history.replaceState(history.state, '', location.pathname + location.search + wanted)
 }
 
-/** Redraws the navigation: what the member may see, the mark of the current place, the counts of the tools. */
-export const renderCats = drawMenus
-
 /** Goes to a place, or to one thing inside it, from the top. What covered the page is closed; drafts stay. */
 export function go(name: string, id: string | null = null): void {
   const place = placeNamed(name)

@@ -135,14 +135,6 @@ export function startMenu(): void {
     },
     true,
   )
-  addEventListener('click', (event) => {
-    const tapped = (event.target as Element).closest<HTMLElement>(
-      '[data-visitor-category], [data-visitor-login]',
-    )
-    if (!tapped) return
-    if (tapped.dataset.visitorCategory) preview(tapped.dataset.visitorCategory)
-    else openSignIn()
-  })
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !menuIsOpen()) return
     openMenu(false)
@@ -151,7 +143,8 @@ export function startMenu(): void {
   addEventListener('tavro-auth-changed', () => openMenu(false))
 }
 
-function preview(action: string): void {
+/** Tells a visitor what a place is about, before asking to sign in. */
+export function preview(action: string): void {
   const item = items.find(({ name }) => name === action)
   if (!item?.preview) return
   const [title, description, hint] = item.preview

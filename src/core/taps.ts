@@ -62,7 +62,8 @@ const leadsHere = ({ origin, pathname, target }: HTMLAnchorElement) =>
 
 async function carryOut(name: string, control: HTMLElement): Promise<void> {
   const tap = find(taps, name)
-  if (tap) return void tap(control.getAttribute(name) ?? control.dataset.id ?? '', control)
+  const id = name.startsWith('data-') ? control.getAttribute(name) : control.dataset.id
+  if (tap) return void tap(id ?? '', control)
   const place = placeNamed(name)
   if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
   const feature = find(awaited, name)

@@ -11,6 +11,7 @@ let known = false
  */
 export function wake(): void {
   known = true
+  for (const feature of features) feature.failed = false
   for (const { refresh } of records()) void refresh?.()
   watchOver()
 }

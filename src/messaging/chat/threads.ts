@@ -1,4 +1,5 @@
-import { renderCats, renderPlace } from '../../core/frame'
+import { renderPlace } from '../../core/frame'
+import { drawMenus } from '../../core/menu'
 import { uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
@@ -47,6 +48,6 @@ function take(threads: Thread[]): void {
   for (const thread of threads) if (keyOf(thread) === reading && !document.hidden) thread.unread = 0
   Object.assign(chat, { threads, loaded: true, failure: '' })
   if (JSON.stringify(before) !== JSON.stringify(threads)) dispatchEvent(new Event('tavro-chat-changed'))
-  renderCats()
+  drawMenus()
   renderPlace()
 }

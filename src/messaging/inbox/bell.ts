@@ -1,5 +1,5 @@
 import type { Feature } from '../../core/feature'
-import { renderCats } from '../../core/frame'
+import { drawMenus } from '../../core/menu'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
@@ -15,7 +15,7 @@ export const bell = {
 
   show(count: number): void {
     bell.count = count
-    renderCats()
+    drawMenus()
     nameButton()
   },
 }
