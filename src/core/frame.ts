@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { byId, draw, show } from '../ui/draw'
 import { drawAdverts } from './adverts'
-import { added, codeOf, markAdditions, onArrival, records } from './features'
+import { added, codeOf, type Known, markAdditions, onArrival, records } from './features'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
 import { openSignIn } from './panels'
@@ -103,11 +103,13 @@ function enter(place: Located): void {
     for (const { leave } of here.place.feature.records) leave?.[here.place.name]?.()
   }
   here = null
+  const isAsked = anew
   anew = false
   if (!isOpen(place)) return
   const { feature } = place
   const record = feature.records.find(({ draw }) => draw?.[place.name])
-  if (!record && !feature.code && feature.about.load) codeOf(feature).catch(render)
+  const isWanted = !record && !feature.code && (isAsked || !feature.failed)
+  if (isWanted && feature.about.load) codeOf(feature).catch(render)
   if (!record || !state.sb) return
   here = { place, id, member }
   void record.enter?.[place.name]?.(id)
@@ -179,7 +181,10 @@ const placeSetUp = ({ preview, search }: Located) => html`<div class="empty">
   <p>This part of Tavro is being set up. Please check back soon.</p>
   ${home}
 </div>`
+/** Some browsers remember that a file was missing, and after a release it is: a page loaded anew finds what there is. */
+const tryAgain = (feature: Known) =>
+  codeOf(feature).catch(() => (navigator.onLine ? location.reload() : render()))
 const lost = ({ feature }: Located) => html`<div class="fail" role="alert">
   <span>This part of Tavro could not be loaded. Check your connection and try again.</span>
-  <button class="btn" type="button" @click=${() => codeOf(feature).catch(render)}>Try again</button>
+  <button class="btn" type="button" @click=${() => tryAgain(feature)}>Try again</button>
 </div>`

@@ -78,6 +78,13 @@ test.describe('on a device that keeps the page', () => {
     await openGame(page, 'Word search')
     const heading = page.getByRole('heading', { name: 'Words from home' })
     await expect(heading).toBeVisible()
+    const isKept = () =>
+      page.evaluate(async () => {
+        const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+        const kept = (await Promise.all(stores.map((store) => store.keys()))).flat()
+        return kept.some(({ url }) => /word-search-[^/]*\.js$/.test(url))
+      })
+    await expect.poll(isKept).toBe(true)
     await page.context().setOffline(true)
     await page.goto('/#games')
     await page.reload()

@@ -49,8 +49,8 @@ worker.addEventListener('activate', (event) => {
 
 worker.addEventListener('fetch', (event) => {
   const route = routeOf(event.request, worker.location.origin)
-  if (route === 'network first') event.respondWith(networkFirst(event.request))
-  if (route === 'store first') event.respondWith(storeFirst(event.request))
+  if (route === 'network first') event.respondWith(networkFirst(event))
+  if (route === 'store first') event.respondWith(storeFirst(event))
 })
 
 async function keep(request: Request, response: Response): Promise<void> {
@@ -64,11 +64,12 @@ async function keep(request: Request, response: Response): Promise<void> {
 const stored = async (request: Request) => (await caches.open(CACHE)).match(storeKey(request.url))
 
 /** Pages and settings: the newest there is, and the stored copy without a network. */
-async function networkFirst(request: Request): Promise<Response> {
+async function networkFirst(event: FetchEvent): Promise<Response> {
+  const { request } = event
   try {
     const response = await fetch(request)
     // Pages come with the version that holds their code: a newer one alone would find nothing to run.
-    if (request.mode !== 'navigate') void keep(request, response.clone())
+    if (request.mode !== 'navigate') event.waitUntil(keep(request, response.clone()))
     return response
   } catch {
     const copy = await stored(request)
@@ -80,11 +81,12 @@ async function networkFirst(request: Request): Promise<Response> {
 }
 
 /** Files whose name changes with their content, and pictures: the stored copy, which costs nothing. */
-async function storeFirst(request: Request): Promise<Response> {
+async function storeFirst(event: FetchEvent): Promise<Response> {
+  const { request } = event
   const copy = await stored(request)
   if (copy) return copy
   const response = await fetch(request)
-  void keep(request, response.clone())
+  event.waitUntil(keep(request, response.clone()))
   return response
 }
 
