@@ -36,7 +36,7 @@ export async function measureChat(): Promise<Figure[]> {
 
 /** 400 groups of 30 with 250 messages each, and 10,000 direct chats with 10 each. The first member is in many. */
 async function fillChats(sql: Query): Promise<void> {
-  const member = (number: string) => `('00000000-0000-4000-9000-' || lpad((${number})::text, 12, '0'))::uuid`
+  const member = (number: string) => `md5('member ' || (${number}))::uuid`
   const chat = (number: string) => `('50000000-0000-4000-9000-' || lpad((${number})::text, 12, '0'))::uuid`
   for (const statement of [
     `insert into app.chats (id, pair)
@@ -64,6 +64,8 @@ async function fillChats(sql: Query): Promise<void> {
        and place = 1 + n % case when is_group then 29 else 2 end`,
     `update app.chats set last_at = latest, changed_at = latest
      from (select chat_id, max(created_at) as latest from app.messages group by chat_id) written where id = chat_id`,
+    // Most of it was read some hours ago.
+    `update app.chat_places set seen_at = now() - interval '3 hours' where true`,
     'analyze',
   ])
     await sql(statement)

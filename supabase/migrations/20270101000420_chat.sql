@@ -154,6 +154,10 @@ begin
   return me;
 end $$;
 
+-- Whatever is done in a conversation calls up the open pages of up to fifty people.
+create function app.keep_chat_pace() returns void
+language sql security definer set search_path = app, pg_temp as $$ select app.keep_pace('chat', 300, '1 minute') $$;
+
 -- Whoever made a group runs it, and so do site admins who have joined.
 create function app.runs_chat(p_chat uuid) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
@@ -218,8 +222,9 @@ begin
       'slug', case when not own_group.closed and mine.status = 'joined' then app.group_slug(chat.id) end
     ) order by chat.last_at desc, chat.id), '[]')
     from chat_places mine
-    join chats chat on chat.id = mine.chat_id
-    left join member_groups own_group on own_group.id = chat.id
+    -- One by one: else the database may read all chats of the town to find the member's few.
+    cross join lateral (select * from chats where id = mine.chat_id limit 1) chat
+    left join lateral (select * from member_groups where id = chat.id limit 1) own_group on true
     cross join lateral (select case me when chat.pair[1] then chat.pair[2] else chat.pair[1] end as peer_id) other
     left join profiles peer on peer.id = peer_id
     left join chat_places theirs on theirs.chat_id = chat.id and theirs.member_id = peer_id
@@ -310,6 +315,7 @@ begin
   if place.seen_at >= latest and place.typing_at is null and not types then
     return;
   end if;
+  perform app.keep_chat_pace();
   update chat_places set seen_at = latest, typing_at = case when types then now() end
   where chat_id = t and member_id = me;
 
@@ -376,6 +382,7 @@ begin
   if action = 'request' then
     return app.request_chat(peer);
   end if;
+  perform app.keep_chat_pace();
 
   select id into chat from chats where id = thread and pair is not null for update;
   select * into mine from chat_places where chat_id = chat and member_id = me;
@@ -573,7 +580,7 @@ begin
   end if;
   perform app.keep_message_pace();
 
-  select greatest(clock_timestamp(), last_at + interval '1 microsecond') into now_here from chats where id = t;
+  select greatest(clock_timestamp(), changed_at + interval '1 microsecond') into now_here from chats where id = t;
   insert into messages (id, chat_id, author_id, body, file_id, reply_id, created_at, changed_at)
   values (p_id, t, me, words, f, r, now_here, now_here);
   update chats set last_at = now_here, changed_at = now_here where id = t;
@@ -602,6 +609,7 @@ begin
   if message.id is null or not app.can_read_chat(message.chat_id) then
     raise exception 'This message is no longer here.';
   end if;
+  perform app.keep_chat_pace();
 
   if a = 'report' then
     perform app.report_message(message);
@@ -717,6 +725,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.require_chat(s, t);
 begin
+  perform app.keep_chat_pace();
   update chat_places set muted = coalesce(m, muted), archived = coalesce(a, archived)
   where chat_id = t and member_id = me;
   perform app.tell(array[me], 'chat');
@@ -853,6 +862,7 @@ declare
   place text;
   everybody uuid[];
 begin
+  perform app.keep_chat_pace();
   if p_action = 'create' then
     if not exists (select from member_groups where id = p_id and owner_id = me) then
       perform app.require_write('groups');
