@@ -16,6 +16,8 @@ window.FORUM_CONFIG = {
   mapUrl: 'https://www.openstreetmap.org/search?query={place}',
   // The Android app offered for download; no link while the address is empty.
   androidApp: { url: '', version: '', size: '' },
+  // Where the owner looks after hosting and database; empty: no links.
+  dashboards: { hosting: '', database: '' },
   // Price texts of the two kinds of advert.
   adRates: { banner: '', sidebar: '' },
   payments: {

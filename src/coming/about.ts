@@ -127,19 +127,6 @@ export default {
     },
     prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
     activity: { who: 'moderators', tool: [40, 'Activity'] },
-    staff: {
-      address: '#staff',
-      tool: [10, 'Staff workspace', 'Owner control centre'],
-      shownTo: 'staff',
-      opener: 'openStaff',
-    },
-    'site-page': {
-      who: 'everybody',
-      item: '#page-',
-      itemForm: /^[\w-]{1,80}$/,
-      narrow: true,
-      opener: 'openSitePage',
-    },
   },
   entries: {
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
@@ -150,7 +137,5 @@ declare module '../core/feature' {
   interface Community {
     openLiveMeeting(id: string): void
     openGround(): void
-    openStaff(): void
-    openSitePage(id: string): void
   }
 }

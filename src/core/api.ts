@@ -30,7 +30,7 @@ const own = {
   async refreshStaffAccess(): Promise<StaffAccess> {
     const me = uid()
     const access = await staffAccess()
-    if (me !== uid()) return state.staff
+    if (!access || me !== uid()) return state.staff
     state.staff = access
     render()
     return access

@@ -23,6 +23,8 @@ export interface ForumConfig {
     minNaira?: number
     maxNaira?: number
   }
+  /** Where the owner looks after hosting and database. */
+  dashboards?: { hosting?: string; database?: string }
   examPracticeEnabled?: boolean
 }
 

@@ -94,7 +94,7 @@ async function readMe(): Promise<undefined> {
   clearTimeout(askingAgain)
   if (!state.meLoaded) askingAgain = setTimeout(() => void loadMe().then(() => render()), 20_000)
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
-  state.staff = staff
+  if (staff) state.staff = staff
   awaitEndOfSuspension()
 }
 
@@ -108,11 +108,11 @@ function awaitEndOfSuspension(): void {
   if (left < 2 ** 31) ending = setTimeout(() => void loadMe().then(() => render()), left + 1000)
 }
 
-/** The member's staff access; an empty record for everybody else, and when it cannot be read. */
-export async function staffAccess(): Promise<StaffAccess> {
+/** The member's staff access, an empty record for everybody else; null when it cannot be read: then the last one holds. */
+export async function staffAccess(): Promise<StaffAccess | null> {
   if (!state.sb || !uid()) return {}
   const { data, error } = await state.sb.rpc('tav_staff_self')
-  return error || !data ? {} : (data as StaffAccess)
+  return error ? null : ((data ?? {}) as StaffAccess)
 }
 
 /** Everybody's private details, suspensions and roles, for moderators. */

@@ -3,7 +3,7 @@ import { openDialog } from '../ui/dialog'
 import { byId, draw } from '../ui/draw'
 import { icon } from '../ui/icon'
 import type { Entry } from './feature'
-import { collected, records } from './features'
+import { added, collected, records } from './features'
 import { openSignIn } from './panels'
 import { placeNow } from './places'
 import { isOne } from './rights'
@@ -58,7 +58,7 @@ function menu(className: string) {
   const own = tools()
   return html`${sorted('menu')
     .filter(isShown)
-    .map((item) => menuItem(item, className))}${
+    .map((item) => menuItem(item, className))}${added('menu', className)}${
     state.session
       ? nothing
       : html`<button class=${className} type="button" data-visitor-login>${icon('sign-in')}Sign in / Join Tavro</button>`

@@ -60,7 +60,8 @@ export function listenForTaps(): void {
 const leadsHere = ({ origin, pathname, target }: HTMLAnchorElement) =>
   !target && origin === location.origin && pathname === location.pathname
 
-async function carryOut(name: string, control: HTMLElement): Promise<void> {
+/** Does what a control of this name does. */
+export async function carryOut(name: string, control: HTMLElement): Promise<void> {
   const tap = find(taps, name)
   const id = name.startsWith('data-') ? control.getAttribute(name) : control.dataset.id
   if (tap) return void tap(id ?? '', control)

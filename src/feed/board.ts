@@ -6,6 +6,7 @@ import { firstSight } from '../core/frame'
 import { nameOf, person, uid } from '../core/people'
 import { dailyLockCard, dailyLocked, isRegistered } from '../core/rights'
 import { state, type Thread } from '../core/state'
+import { siteContent } from '../core/wording'
 import { remembered } from '../lib/remembered'
 import { MINUTE, minuteNow } from '../lib/time'
 import { byId } from '../ui/draw'
@@ -13,14 +14,6 @@ import { feedPost } from './card'
 import { drawPosts } from './draw-posts'
 import { boardItems, type Repost } from './rules'
 import { feedSession } from './under-way'
-
-/** The town's own words for the greeting, where its admins have written some. */
-interface Wording {
-  welcome_title?: string
-  welcome_text?: string
-}
-const wording = (): Wording =>
-  (window as { TavroAdminControl?: { settings?: Wording } }).TavroAdminControl?.settings ?? {}
 
 /** The home page: a greeting, the latest posts with their reposts, and the sponsor of the day. */
 export function renderBento(): void {
@@ -74,7 +67,7 @@ const latestItems = remembered((posts: Thread[], reposts: Repost[], locked: bool
 )
 
 function greeting() {
-  const { welcome_title, welcome_text } = wording()
+  const { welcome_title, welcome_text } = siteContent().settings
   const member = isRegistered() ? uid()! : null
   return html`<div class="bento-top greet hills on-sky edge">
     <div>

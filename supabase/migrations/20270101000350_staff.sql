@@ -519,7 +519,10 @@ begin
         perform app.log_action('ended the restrictions of', target, reason);
       end if;
     when 'warn' then
-      insert into warnings (user_id, message) values (target, reason);
+      -- The page names the warning, so that nobody is warned twice because an answer got lost.
+      insert into warnings (id, user_id, message)
+      values (coalesce((p_data ->> 'id')::uuid, gen_random_uuid()), target, reason)
+      on conflict (id) do nothing;
     when 'suspend' then
       insert into bans (user_id, until, reason) values (target, ends, reason)
       on conflict (user_id) do update set until = excluded.until, reason = excluded.reason;

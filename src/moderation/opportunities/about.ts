@@ -1,0 +1,18 @@
+import type { About } from '../../core/feature'
+
+export default {
+  offers: { TavroStaff: ['sync'] },
+  load: () => import('./opportunities'),
+} satisfies About
+
+declare global {
+  interface Window {
+    TavroStaff?: {
+      /**
+       * Brings the directory of opportunities what staff have published. Asks at most every two minutes, unless `anew`
+       * says that something has changed.
+       */
+      sync(anew?: boolean): Promise<void>
+    }
+  }
+}

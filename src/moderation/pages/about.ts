@@ -1,0 +1,23 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    'site-page': {
+      who: 'everybody',
+      item: '#page-',
+      itemForm: /^[\w-]{1,80}$/,
+      narrow: true,
+      opener: 'openSitePage',
+    },
+  },
+  // The editors' own page shows at once what they have published.
+  events: ['tavro-site-published'],
+  watch: () => import('./pages'),
+  watchFor: 'everybody',
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openSitePage(id: string): void
+  }
+}

@@ -1,0 +1,108 @@
+import { html, nothing } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { go, redrawAdditions } from '../../core/frame'
+import { state } from '../../core/state'
+import { holdSiteContent, type SiteContent, type SitePage, siteContent } from '../../core/wording'
+import { MINUTE } from '../../lib/time'
+import { draw } from '../../ui/draw'
+import { icon } from '../../ui/icon'
+import { merged } from '../../ui/merged'
+import './pages.css'
+
+/** What the town's editors have published: their words and a notice on the home page, and pages of their own. */
+export default {
+  draw: { 'site-page': drawPage },
+  everywhere: drawTagline,
+  refresh,
+  news: { tav_site_edition: refresh },
+  adds: {
+    'home-top': [0, notice],
+    menu: (className) =>
+      siteContent()
+        .pages.filter(({ in_menu }) => in_menu)
+        .map((page) => menuLine(page, className)),
+  },
+  taps: { 'data-site-page': (id) => go('site-page', id) },
+  events: { 'tavro-site-published': refresh },
+} satisfies Feature
+
+/** Until the first reading has come a missing page may still be there. */
+let reading: 'first' | 'done' | 'failed' = 'first'
+
+const read = merged(async () => {
+  const { data } = await state.sb!.rpc('tav_site_public_content')
+  const before = reading
+  // What is known stays when it could not be read.
+  reading = data ? 'done' : before === 'done' ? 'done' : 'failed'
+  const isNew = data !== null && holdSiteContent(data as unknown as SiteContent)
+  if (isNew || reading !== before) redrawAdditions()
+  return true
+})
+
+function refresh(): void {
+  if (state.sb) void read()
+}
+
+// The change feed tells of every edition. Where a network lets none through, the page asks.
+setInterval(() => {
+  if (!document.hidden && navigator.onLine && !state.sb?.realtime.isConnected()) refresh()
+}, MINUTE)
+
+const TAGLINE = 'Uniting Arkelo to meet, share, and rise.'
+
+function drawTagline(): void {
+  const line = document.querySelector('.brand-text small')
+  const text = siteContent().settings.tagline || TAGLINE
+  if (line && line.textContent !== text) line.textContent = text
+}
+
+function notice() {
+  const { notice_enabled, notice_title, notice_body } = siteContent().settings
+  if (!notice_enabled) return
+  return html`<section id="ownerCommunityNotice" class="card stack">
+    <h2>${notice_title || 'Community notice'}</h2>
+    <p class="pg-text">${notice_body}</p>
+  </section>`
+}
+
+const menuLine = ({ id, title }: SitePage, className: string) => html`<button
+  class=${className}
+  type="button"
+  data-site-page=${id}
+  aria-current=${state.view === 'site-page' && state.open === id ? 'page' : nothing}
+  >${icon('rules')}${title}</button
+>`
+
+function drawPage(section: HTMLElement): void {
+  const page = siteContent().pages.find(({ id }) => id === state.open)
+  draw(
+    section,
+    html`<div class="stack">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="home">← Home</button>
+        ${page ? html`<h1>${page.title}</h1>` : nothing}
+      </div>
+      ${page ? contents(page) : MISSING[reading]}
+    </div>`,
+  )
+}
+
+const MISSING = {
+  first: html`<p class="card loading">Loading…</p>`,
+  done: html`<p class="card">This page is unavailable or has not been published.</p>`,
+  failed: html`<div class="fail" role="alert">
+    <span>The page could not be loaded. Check your connection and try again.</span>
+    <button class="btn" type="button" @click=${refresh}>Try again</button>
+  </div>`,
+}
+
+const contents = ({ body, link, link_label }: SitePage) => html`<div class="card stack">
+  <p class="pg-text">${body}</p>
+  ${
+    link.startsWith('https://')
+      ? html`<div>
+          <a class="btn" href=${link} target="_blank" rel="noopener noreferrer">${link_label || 'Open link'} ↗</a>
+        </div>`
+      : nothing
+  }
+</div>`

@@ -1,0 +1,21 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    staff: {
+      address: '#staff',
+      tool: [10, 'Staff workspace', 'Owner control centre'],
+      shownTo: 'staff',
+      opener: 'openStaff',
+    },
+  },
+  memberTaps: ['data-staff-tab', 'data-owner-open', 'data-owner-tool', 'data-owner-music-upload'],
+  load: () => import('./staff'),
+  watch: () => import('./access'),
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openStaff(): void
+  }
+}

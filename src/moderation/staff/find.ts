@@ -1,0 +1,70 @@
+import { html, nothing } from 'lit-html'
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { field } from '../../ui/field'
+import { latestAnswer } from '../../ui/latest'
+import type { Found } from './data'
+
+interface Search {
+  id: string
+  label: string
+  placeholder: string
+  find: (query: string) => Promise<Found[]>
+  /** What the member is, beside the name. */
+  standing: (one: Found) => string
+  isClosed?: (one: Found) => boolean
+  none: string
+  choose: (one: Found) => unknown
+}
+
+/** Finds a member by name, to do something about them. */
+export function search(options: Search) {
+  const newest = latestAnswer(uid)
+  const own = {
+    ...options,
+    query: '',
+    found: null as Found[] | null,
+    problem: '',
+    busy: false,
+    clear: () => Object.assign(own, { query: '', found: null, problem: '' }),
+    async submit(event: Event) {
+      event.preventDefault()
+      Object.assign(own, { busy: true, problem: '' })
+      renderPlace()
+      try {
+        await newest(own.find(own.query.trim()), (found) => Object.assign(own, { found }))
+      } catch (error) {
+        own.problem = (error as Error).message || 'Unable to complete this action.'
+      }
+      own.busy = false
+      renderPlace()
+    },
+  }
+  return own
+}
+
+export function findForm(own: ReturnType<typeof search>) {
+  const { id, label, placeholder, query, found, problem, busy, standing, isClosed, none, choose } = own
+  const take = (event: Event) => {
+    own.query = (event.target as HTMLInputElement).value
+  }
+  return html`<form id=${id} class="stack" @input=${take} @submit=${own.submit}>
+      ${field({ name: 'query', id: `${id}-query`, label, value: query, type: 'search', least: 2, most: 60, required: true, placeholder })}
+      <div><button class="btn" type="submit" ?disabled=${busy}>Find member</button></div>
+      <p class="err-line" role="alert">${problem}</p>
+    </form>
+    ${
+      found
+        ? html`<div class="st-found" role="group" aria-label="Members found">
+            ${found.map(
+              (
+                one,
+              ) => html`<button class="btn" type="button" ?disabled=${isClosed?.(one)} @click=${() => choose(one)}>
+                ${one.display_name} · ${standing(one)} · ${one.id.slice(0, 8)}
+              </button>`,
+            )}
+            ${found.length ? nothing : html`<p>${none}</p>`}
+          </div>`
+        : nothing
+    }`
+}

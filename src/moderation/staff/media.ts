@@ -1,0 +1,14 @@
+import { html, nothing } from 'lit-html'
+import { photoUrl } from '../../core/people'
+
+/** The first photos and clips of something that staff look at. */
+export const media = (paths: string[]) =>
+  paths.length
+    ? html`<div class="st-media">${paths
+        .slice(0, 4)
+        .map((path) =>
+          /\.(mp4|webm|mov|m4v)$/i.test(path)
+            ? html`<video src=${photoUrl(path)} controls playsinline preload="metadata"></video>`
+            : html`<img src=${photoUrl(path)} alt="Uploaded media for this listing or post" loading="lazy" />`,
+        )}</div>`
+    : nothing

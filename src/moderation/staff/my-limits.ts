@@ -1,0 +1,58 @@
+import { html, nothing } from 'lit-html'
+import { reasonOf } from '../../core/backend'
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { fmtHere, ms } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+import type { Limits } from './data'
+import { featureNames } from './rules'
+
+// What a member may not do for now, as the member is told it.
+
+let limits: Limits | null = null
+let failure = ''
+const newest = latestAnswer(uid)
+
+export async function readMyLimits(): Promise<void> {
+  limits = null
+  failure = ''
+  await newest(state.sb!.rpc('tav_member_limits_self'), ({ data, error }) => {
+    if (error) failure = reasonOf(error) || 'Unable to check account limits.'
+    else limits = data as Limits
+    renderPlace()
+  })
+}
+
+export const myLimits = () =>
+  html`<div id="myAccountLimits" class="stack">${
+    failure
+      ? html`<p class="err-line" role="alert">${failure}</p>`
+      : !limits
+        ? html`<p class="loading">Checking your account…</p>`
+        : limits.reason
+          ? inForce(limits)
+          : html`<p class="soft">
+              No individual feature limits are currently active on your account. Normal community rules and any account
+              suspension still apply.
+            </p>`
+  }</div>`
+
+function inForce({ reason, blocked = [], daily_posts, daily_groups, expires_at }: Limits) {
+  const isSet = (most?: number | null) => typeof most === 'number'
+  return html`<p><b>${reason}</b></p>
+    <p>Restricted actions: ${featureNames(blocked, 'Daily limits only')}</p>
+    ${
+      isSet(daily_posts) || isSet(daily_groups)
+        ? html`<p>
+            ${isSet(daily_posts) ? `Posts per day: ${daily_posts}. ` : nothing}${
+              isSet(daily_groups) ? `Groups per day: ${daily_groups}. ` : nothing
+            }
+          </p>`
+        : nothing
+    }
+    <p>
+      ${expires_at ? `Ends ${fmtHere(ms(expires_at))}` : 'Until removed by a moderator'}. Contact a moderator if you need the
+      decision reviewed.
+    </p>`
+}

@@ -1,0 +1,101 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { REASONS } from '../../core/vocabulary'
+import { choice } from '../../ui/field'
+import { type PostRow, type ReportRow, work } from './data'
+import { type Area, reload } from './desk'
+import { listHead } from './list-head'
+import { media } from './media'
+import { change } from './reason'
+
+interface Work {
+  posts: PostRow[]
+  reports: ReportRow[]
+}
+
+let status = 'held'
+
+/** Posts and reports, for those who hold the duty without being moderators. */
+export const content: Area<Work> = {
+  async load() {
+    const [posts, reports] = await Promise.all([
+      work<PostRow[]>('posts', { status }),
+      work<ReportRow[]>('reports'),
+    ])
+    return { posts, reports }
+  },
+  draw: ({ posts, reports }) => html`
+    <section class="card stack">
+      ${listHead('content')}
+      <p>Recent posts, up to 50. Review the content before deciding. Give a short reason for every action.</p>
+      <div @change=${show}>${choice({
+        name: 'staffPostFilter',
+        label: 'Show',
+        value: status,
+        options: [
+          ['held', 'Awaiting review'],
+          ['all', 'All recent posts'],
+          ['visible', 'Visible'],
+          ['hidden', 'Hidden'],
+        ],
+      })}</div>
+      ${repeat(posts, ({ id }) => id, postItem)}
+      ${posts.length ? nothing : html`<p class="soft">No matching items.</p>`}
+    </section>
+    <section class="card stack">
+      <h2>Unresolved reports</h2>
+      ${repeat(reports, ({ id }) => id, reportItem)}
+      ${reports.length ? nothing : html`<p class="soft">No unresolved reports.</p>`}
+    </section>`,
+}
+
+function show(event: Event): void {
+  status = (event.target as HTMLSelectElement).value
+  reload()
+}
+
+const postItem = ({
+  id,
+  author,
+  status,
+  pinned,
+  title,
+  body,
+  images,
+}: PostRow) => html`<article class="st-row">
+  <p class="soft">${author} · ${status}${pinned ? ' · Pinned' : nothing}</p>
+  <h3>${title}</h3>
+  <p class="st-text">${body}</p>
+  ${media(images)}
+  <div class="mod">
+    ${change('Approve', 'post_status', { id, status: 'visible' })}${change('Hide', 'post_status', { id, status: 'hidden' })}
+    ${status === 'visible' ? change(pinned ? 'Unpin post' : 'Pin post', 'post_pin', { id, pinned: !pinned }) : nothing}
+  </div>
+</article>`
+
+const TYPES: Record<string, string | undefined> = {
+  thread: 'Post',
+  reply: 'Comment',
+  member: 'Member',
+  live: 'Live class',
+  challenge_entry: 'Challenge entry',
+}
+
+function reportItem(report: ReportRow) {
+  const { id, target_type, target_id, reason, details, target_title, target_body } = report
+  const hide =
+    target_type === 'thread'
+      ? change('Hide reported post', 'post_status', { id: target_id, status: 'hidden' })
+      : target_type === 'reply'
+        ? change('Hide reported comment', 'reply_status', { id: target_id, status: 'hidden' })
+        : nothing
+  return html`<article class="st-row">
+    <h3>${TYPES[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
+    ${details ? html`<p class="st-text">${details}</p>` : nothing}
+    ${target_title ? html`<p>Reported content: ${target_title}</p>` : nothing}
+    <p class="st-text">
+      ${target_body || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
+    </p>
+    <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id })}</div>
+  </article>`
+}

@@ -1,0 +1,167 @@
+import type { Page } from '@playwright/test'
+import * as OTPAuth from 'otpauth'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, type Member, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+const tab = (page: Page, name: string) =>
+  page.getByRole('group', { name: 'Staff work areas' }).getByRole('button', { name, exact: true })
+
+/** The member sets an authenticator app up, as the page asks. */
+async function confirmTwoSteps(page: Page) {
+  await page.getByRole('button', { name: 'Set up or confirm two-step login' }).click()
+  const secret = await page.locator('.steps code').innerText()
+  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
+  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
+}
+
+async function giveDuties(page: Page, member: Member, duties: string[]) {
+  await tab(page, 'Team & responsibilities').click()
+  await page.getByLabel('Find member by name').fill(member.name)
+  await page.getByRole('button', { name: 'Find member' }).click()
+  await page.getByRole('button', { name: new RegExp(member.id.slice(0, 8)) }).click()
+  await expect(page.getByText(`Selected: ${member.name}`)).toBeVisible()
+  await page.getByLabel('Job or responsibility title').fill('Posts assistant')
+  for (const duty of duties) await page.getByRole('checkbox', { name: duty }).check()
+  await shot(page, 'staff-assign')
+  await page.getByRole('button', { name: 'Review responsibilities' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Posts & reports')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(page.getByText('Waiting for member to accept')).toBeVisible()
+}
+
+test('the owner gives a duty; the member accepts it, hides a post and loses it again', async ({
+  town,
+  memberPage,
+}) => {
+  const author = await town.member()
+  await town.sql(`insert into threads (title, body, author_id) values ('Market day', 'An ugly word', $1)`, [
+    author.id,
+  ])
+  const helper = await town.member({ firstName: 'Helper', surname: 'Olu' })
+  const helping = await memberPage(helper)
+  await helping.goto('/#staff')
+  await expect(helping.getByText('This page is for assigned staff.')).toBeVisible()
+  await expect(helping.getByText('No individual feature limits are currently active')).toBeVisible()
+
+  const owner = await memberPage(await town.member({ owner: true }))
+  await owner.goto('/#staff')
+  await expect(owner.getByRole('heading', { name: 'Owner control centre', exact: true })).toBeVisible()
+  await expect(owner.getByText('Owner · protected')).toBeVisible()
+  await shot(owner, 'staff-owner')
+  await expectAccessible(owner, '#staffView')
+  await giveDuties(owner, helper, ['Posts & reports'])
+  await expectAccessible(owner, '#staffView')
+
+  // The open page hears of it.
+  await expect(helping.getByRole('heading', { name: 'Confirm two-step login' })).toBeVisible()
+  await confirmTwoSteps(helping)
+  await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
+  await shot(helping, 'staff-consent')
+  await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
+  await expect(helping.getByText('Tick the responsibility statement first.')).toBeVisible()
+  await helping.getByLabel('I understand and accept these responsibilities.').check()
+  await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
+  await expect(helping.getByRole('group', { name: 'Staff work areas' }).getByRole('button')).toHaveText([
+    'Posts & reports',
+  ])
+
+  await helping.getByLabel('Show').selectOption('All recent posts')
+  const post = helping.getByRole('article').filter({ hasText: 'An ugly word' })
+  await post.getByRole('button', { name: 'Hide' }).click()
+  await helping.getByRole('textbox', { name: 'Reason' }).fill('Insults a neighbour')
+  await expectAccessible(helping, 'dialog')
+  await helping.getByRole('button', { name: 'Confirm' }).click()
+  await expect(helping.getByText('Saved and recorded in staff activity.')).toBeVisible()
+  await expect(post).toContainText('hidden')
+  await shot(helping, 'staff-content')
+  await expectAccessible(helping, '#staffView')
+
+  await owner.getByRole('button', { name: 'Refresh access' }).click()
+  await owner.getByText('Staff activity', { exact: true }).click()
+  await expect(owner.getByText(/hid a post · Insults a neighbour/)).toBeVisible()
+  await owner.getByRole('button', { name: 'Remove responsibilities' }).click()
+  await owner.getByRole('button', { name: 'Confirm' }).click()
+  await expect(helping.getByText('Your staff access is currently unavailable.')).toBeVisible()
+})
+
+test('the site’s words change on open pages, and a draft is read by editors alone', async ({
+  town,
+  page,
+  memberPage,
+}) => {
+  await page.goto('/')
+  const owner = await memberPage(await town.member({ owner: true }))
+  await owner.goto('/#staff')
+  await tab(owner, 'Website editor').click()
+  await owner.getByLabel('Welcome heading').fill('Welcome home')
+  await owner.getByLabel('Show a community notice on Home').check()
+  await owner.getByLabel('Notice message').fill('<b>Water</b> is off today')
+
+  // What is typed stays while a page is saved.
+  await owner.getByRole('button', { name: 'Create a page' }).click()
+  await owner.getByLabel('Page title').fill('Clinic hours')
+  await owner.getByRole('textbox', { name: 'Details' }).fill('Eight to four')
+  await shot(owner, 'staff-page')
+  await owner.getByLabel('Show this page in the category menu when published').check()
+  await owner.getByRole('button', { name: 'Save page' }).click()
+  await expect(owner.getByText('Draft / hidden · Show in menu')).toBeVisible()
+  await expect(owner.getByLabel('Notice message')).toHaveValue('<b>Water</b> is off today')
+  const [draft] = (await town.sql('select id from app.site_pages')) as { id: string }[]
+
+  await owner.getByRole('button', { name: 'Publish website text' }).click()
+  await owner.getByRole('button', { name: 'Confirm' }).click()
+  await expect(owner.getByText('Website text published.')).toBeVisible()
+  await shot(owner, 'staff-website')
+  await expectAccessible(owner, '#staffView')
+  await expect(page.getByText('<b>Water</b> is off today')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Welcome home' })).toBeVisible()
+  await shot(page, 'home-notice')
+
+  await page.goto(`/#page-${draft!.id}`)
+  await expect(page.getByText('This page is unavailable or has not been published.')).toBeVisible()
+  await owner.getByRole('button', { name: 'Edit page' }).click()
+  await owner.getByLabel('Publish this page now').check()
+  await owner.getByRole('button', { name: 'Save page' }).click()
+  await expect(page.getByRole('heading', { name: 'Clinic hours' })).toBeVisible()
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await expect(page.getByRole('button', { name: 'Clinic hours' })).toBeVisible()
+  await owner.getByRole('button', { name: 'Hide page' }).click()
+  await owner.getByRole('button', { name: 'Confirm' }).click()
+  await expect(page.getByRole('button', { name: 'Clinic hours' })).toBeHidden()
+  // Leaves the town's words as they were for the tests that follow.
+  await town.sql(`update app.site_texts set welcome_title = '', notice_enabled = false`)
+})
+
+test('a member is restricted, told why, and set free again', async ({ town, memberPage }) => {
+  const noisy = await town.member({ firstName: 'Noisy' })
+  const owner = await memberPage(await town.member({ owner: true }))
+  await owner.goto('/#staff')
+  await tab(owner, 'Members & limits').click()
+  await owner.getByLabel('Find member by name').fill('noisy')
+  await owner.getByRole('button', { name: 'Find member' }).click()
+  await owner.getByRole('button', { name: /Noisy/ }).click()
+  await owner.getByLabel('Commenting').check()
+  await owner.getByLabel('Reason shown to the member').fill('Quarrels every evening')
+  await shot(owner, 'staff-members')
+  await expectAccessible(owner, '#staffView')
+  await owner.getByRole('button', { name: 'Review feature limits' }).click()
+  await expect(owner.getByRole('dialog')).toContainText('Restricted: Commenting.')
+  await owner.getByRole('button', { name: 'Confirm' }).click()
+  await expect(owner.getByText(/Feature limits end/)).toBeVisible()
+
+  const page = await memberPage(noisy)
+  await page.goto('/#staff')
+  await expect(page.getByText('Restricted actions: Commenting')).toBeVisible()
+  await owner.getByRole('button', { name: 'Remove feature limits' }).click()
+  await owner.getByRole('button', { name: 'Confirm' }).click()
+  await expect(owner.getByText('No saved feature limits')).toBeVisible()
+})

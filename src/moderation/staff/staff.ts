@@ -1,0 +1,185 @@
+import { html, nothing } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { render } from '../../core/frame'
+import { loadMe } from '../../core/me'
+import { type StaffAccess, state } from '../../core/state'
+import { fmtDate, ms } from '../../lib/time'
+import { byId, draw } from '../../ui/draw'
+import { manage } from './data'
+import { type Area, attempt, clearDesk, desk, enterArea, openTabName, reload, say } from './desk'
+import { forgetSelected, members } from './members'
+import { myLimits, readMyLimits } from './my-limits'
+import { opportunities } from './opportunities'
+import { owner, ownerTool } from './owner'
+import { closeQuestion } from './question'
+import { live, marketplace } from './requests'
+import { content } from './review'
+import { stage, tabName, tabsFor } from './rules'
+import { dutyTags } from './tags'
+import { forgetTeam, team } from './team'
+import { website } from './website'
+import './staff.css'
+
+/** The workspace of those who hold duties, of who shares them out, and of the site's owner. */
+export default {
+  draw: { staff: drawStaff },
+  enter: {
+    staff() {
+      if (stage(state.staff) === 'member') void readMyLimits()
+      reload()
+    },
+  },
+  taps: {
+    'data-staff-tab': openTab,
+    'data-owner-open': ownerTool,
+    'data-owner-tool': ownerTool,
+    'data-owner-music-upload': ownerTool,
+  },
+  signedOut() {
+    closeQuestion()
+    clearDesk()
+    forgetTeam()
+    forgetSelected()
+  },
+} satisfies Feature
+
+const AREAS: Record<string, Area | undefined> = {
+  owner,
+  team,
+  content,
+  live,
+  marketplace,
+  opportunities,
+  members,
+  website,
+  mediation: {
+    draw: () => html`<section class="card stack">
+      <h2>Help both people find common ground</h2>
+      <p>
+        Only rooms where both participants requested help appear in the neutral-helper queue. Accept only if you have no
+        conflict of interest. Private email referrals require both people to approve the exact reviewer.
+      </p>
+      <div>
+        <button class="btn primary" type="button" data-action="ground">Open Settle a matter</button>
+      </div>
+    </section>`,
+  },
+}
+
+function openTab(tab: string): void {
+  Object.assign(desk, { tab, message: '' })
+  reload()
+}
+
+function drawStaff(section: HTMLElement): void {
+  const access = state.staff
+  draw(
+    section,
+    html`<div class="stack">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="home">← Home</button>
+        <h1>${access.owner_account ? 'Owner control centre' : 'Staff workspace'}</h1>
+        <p class="status" role="status" data-staff-status>${desk.message}</p>
+      </div>
+      ${STAGES[stage(access)](access)}
+    </div>`,
+  )
+}
+
+const STAGES = {
+  member: () => html`<section class="card stack">
+    <p>This page is for assigned staff. Your normal member account is ready to use.</p>
+    ${myLimits()}
+  </section>`,
+
+  'two-step': () => html`<section class="card stack">
+    <h2>Confirm two-step login</h2>
+    <p>Staff tools require an adult, complete profile and two-step login every session.</p>
+    <div>
+      <button class="btn primary" type="button" data-action="mfa-open">Set up or confirm two-step login</button>
+    </div>
+  </section>`,
+
+  ended: () => html`<section class="card stack">
+    <p>
+      Your staff access is currently unavailable. A role or delegation may have expired or been removed. Ask the owner to
+      review it.
+    </p>
+    ${refreshButton()}
+  </section>`,
+
+  consent,
+  work,
+}
+
+const refreshButton = () => html`<div>
+  <button class="btn small" type="button" @click=${refreshAccess}>Refresh access</button>
+</div>`
+
+const refreshAccess = ({ currentTarget }: Event) =>
+  attempt(currentTarget as HTMLElement, async () => {
+    await loadMe()
+    render()
+    reload()
+  })
+
+function consent({ title, duties = [], expires_at }: StaffAccess) {
+  return html`<section class="card stack">
+    <h2>${title || 'Your responsibilities'}</h2>
+    ${dutyTags(duties)}
+    <p>${expires_at ? `Access ends ${fmtDate(ms(expires_at))}` : 'Until a moderator removes access'}.</p>
+    <p>
+      Use these tools only for your assigned work. Keep private information confidential, remain impartial and follow
+      Tavro’s community rules. Every change is recorded. You cannot appoint staff or access payment details.
+    </p>
+    <label class="tick"
+      ><input id="staffConsent" type="checkbox" /><span>I understand and accept these responsibilities.</span></label
+    >
+    <div class="actions">
+      <button class="btn" type="button" data-action="register">Finish profile</button>
+      <button class="btn primary" type="button" @click=${accept}>Accept responsibilities</button>
+    </div>
+  </section>`
+}
+
+function accept({ currentTarget }: Event): void {
+  const box = byId<HTMLInputElement>('staffConsent')
+  if (!box?.checked) {
+    box?.focus()
+    return say('Tick the responsibility statement first.')
+  }
+  void attempt(currentTarget as HTMLElement, async () => {
+    await manage('accept', { consent: true })
+    await loadMe()
+    render()
+  })
+}
+
+function work(access: StaffAccess) {
+  const { manager, title, expires_at } = access
+  const open = openTabName()
+  const area = AREAS[open]
+  if (area) void enterArea(area)
+  return html`<div class="st-line">
+      <p>
+        ${manager ? 'Choose a team member’s responsibilities or open a work area.' : title}${
+          expires_at ? ` · Ends ${fmtDate(ms(expires_at))}` : nothing
+        }
+      </p>
+      ${refreshButton()}
+    </div>
+    <div class="tabs" role="group" aria-label="Staff work areas">${tabsFor(access).map(
+      (tab) =>
+        html`<button type="button" data-staff-tab=${tab} aria-pressed=${tab === open}>${tabName(tab)}</button>`,
+    )}</div>
+    <div id="staffContent" class="stack">${
+      desk.failure
+        ? html`<div class="fail" role="alert">
+            <span>${desk.failure}</span>
+            <button class="btn" type="button" @click=${reload}>Try again</button>
+          </div>`
+        : area && (!area.load || desk.data !== undefined)
+          ? area.draw(desk.data)
+          : html`<p class="card loading">Loading…</p>`
+    }</div>`
+}
