@@ -31,13 +31,13 @@ export function openTabName(): string {
 }
 
 export function say(message: string): void {
-  desk.message = message
+  const heading = document.querySelector('#staffView h1')
+  // Who has scrolled down does not see the line under it.
+  const isSeen = heading !== null && heading.getBoundingClientRect().top > 0
+  desk.message = isSeen ? message : ''
   renderPlace()
-  // Who has scrolled down does not see the line at the top.
-  const line = document.querySelector('[data-staff-status]')
-  if (message && line && line.getBoundingClientRect().top < HEADER) toast(message)
+  if (message && !isSeen) toast(message)
 }
-const HEADER = 60
 
 /** Answers for another area, or for another member, come too late. */
 const newest = latestAnswer(() => `${uid()} ${openTabName()}`)
