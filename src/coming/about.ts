@@ -5,17 +5,6 @@ import type { About } from '../core/feature'
 export default {
   announced: true,
   places: {
-    live: {
-      address: '#live',
-      menu: [10, 'Tavro Live'],
-      preview: [
-        'Tavro Live',
-        'Meet your community in live video meetings.',
-        'Sign in to request hosting approval, join a meeting, share your screen or take part in the conversation.',
-      ],
-      search: ['🔴', 'Tavro Live', 'Live classes and talks', 'live class video stream teach', 30],
-    },
-    session: { item: '#live-', opener: 'openLiveMeeting' },
     family: {
       menu: [30, 'Vedor Family'],
       preview: [
@@ -135,7 +124,6 @@ export default {
 
 declare module '../core/feature' {
   interface Community {
-    openLiveMeeting(id: string): void
     openGround(): void
   }
 }

@@ -47,6 +47,8 @@ export interface Talk<C extends Comment = Comment> {
     about: string,
     comment: NewComment,
   ): Promise<Stored<{ body: string; images?: string[]; status?: string }>>
+  /** The sentence for a refusal, where the database's own words are not for members. */
+  whyNot?(refusal: string): string
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
   words?: { label: string; hint: string; send: string }

@@ -185,7 +185,7 @@ async function deliver(field: Field, letter: Letter, word: string): Promise<Sent
   const { row, refused } = await field.talk.store(field.about, comment)
   if (refused) {
     dropPhotos(images)
-    throw new Error(`Your ${word} was not posted: ${refused}`)
+    throw new Error(field.talk.whyNot?.(refused) ?? `Your ${word} was not posted: ${refused}`)
   }
   if (!row) {
     throw new Error(

@@ -1,0 +1,210 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { go, renderPlace } from '../../core/frame'
+import { isMine, uid } from '../../core/people'
+import { state } from '../../core/state'
+import { whenTold } from '../../core/told'
+import { SECOND } from '../../lib/time'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { during } from '../../ui/during'
+import { optionsOf } from '../../ui/field'
+import { latestAnswer } from '../../ui/latest'
+import { toast } from '../../ui/toast'
+import { askRoom } from '../ask-room'
+import { ask } from '../invitation'
+import { loadSessions, openId } from '../record'
+
+// Who is in a meeting, who waits, and who helps the host.
+
+type Role = 'host' | 'admin' | 'cohost' | 'moderator' | 'member'
+
+interface Person {
+  id: string
+  name: string
+  role: Role
+}
+
+interface MeetingState {
+  status: string
+  /** Those who wait, for whoever may admit them; else whether the member waits. */
+  waiting: boolean | { id: string; name: string }[]
+  waitingRoom?: boolean
+  canManage?: boolean
+  canAssign?: boolean
+  role?: Role
+  people?: Person[]
+}
+
+export const meeting = { state: null as MeetingState | null }
+
+let known: string | null = null
+let dialog: Dialog | null = null
+let status = ''
+
+export function forgetPeople(): void {
+  meeting.state = null
+  known = null
+  dialog?.close()
+}
+
+/** The member has come to another session, or has left it. */
+export function followSession(): void {
+  const id = uid() && openId()
+  if (id === known) return
+  forgetPeople()
+  known = id
+  if (id) refreshPeople().catch(() => {})
+}
+
+const newest = latestAnswer(() => `${uid()} ${openId()}`)
+
+export async function refreshPeople(): Promise<void> {
+  const id = openId()
+  if (!id || !uid()) return
+  // Somebody who may not know of the session gets no answer.
+  const answer = ask<MeetingState>(state.sb!.rpc('tav_meeting_state', { p_session: id })).catch(() => null)
+  await newest(answer, (now) => {
+    meeting.state = now
+  })
+  dialog?.draw(body())
+  renderPlace()
+}
+whenTold('meeting', refreshPeople, 4 * SECOND)
+
+const waitingNow = () => (Array.isArray(meeting.state?.waiting) ? meeting.state.waiting : [])
+
+/** On the session's page, for those who may admit guests. */
+export function peopleButton() {
+  if (!meeting.state?.canManage) return nothing
+  const count = waitingNow().length
+  return html`<button class="btn small" type="button" data-tavm="people">
+    People${count ? html` <span class="count">${count}</span><span class="sr">waiting</span>` : nothing}
+  </button>`
+}
+
+// ---- The dialog
+
+export async function openPeople(): Promise<void> {
+  await refreshPeople()
+  if (!meeting.state?.people) return toast('Join the meeting first.')
+  dialog?.close()
+  status = ''
+  const opened = openDialog(
+    {
+      title: 'People',
+      closeLabel: 'Close People',
+      onClose: () => {
+        if (dialog === opened) dialog = null
+      },
+    },
+    body(),
+  )
+  dialog = opened
+}
+
+const NAMES: Record<Role, string> = {
+  host: 'Host',
+  admin: 'Site moderator',
+  cohost: 'Co-host',
+  moderator: 'Meeting moderator',
+  member: 'Member',
+}
+const ROLES = (['member', 'moderator', 'cohost'] as const).map((role) => [role, NAMES[role]] as const)
+
+const button = (what: string, label: string, target = '') =>
+  html`<button class="btn small" type="button" data-tavm=${what} data-target=${target || nothing}>${label}</button>`
+
+function body() {
+  const { canManage, people = [] } = meeting.state ?? {}
+  return html`
+    <p class="soft">
+      Roles and microphone controls here apply only to this meeting. Members choose when to turn on their camera and
+      microphone.
+    </p>
+    ${canManage ? waitingRoom() : nothing}
+    <section class="stack">
+      <h3>Meeting members</h3>
+      ${repeat(people, ({ id }) => id, person)}
+    </section>
+    <p class="status" role="status" data-tavm-status>${status}</p>`
+}
+
+const waitingRoom = () => html`<section class="well stack">
+  <h3>Waiting room · ${waitingNow().length}</h3>
+  ${button('waiting', meeting.state?.waitingRoom ? 'Turn off waiting room & admit waiting guests' : 'Turn on waiting room')}
+  ${repeat(
+    waitingNow(),
+    ({ id }) => id,
+    ({ id, name }) => html`<div class="row-of">
+      <b>${name}</b><span class="push"></span>${button('admit', 'Admit', id)}${button('reject', 'Decline', id)}
+    </div>`,
+  )}
+  ${waitingNow().length ? nothing : html`<p>No one waiting.</p>`}
+</section>`
+
+function person({ id, name, role }: Person) {
+  const { canManage, canAssign } = meeting.state!
+  const isOther = role !== 'host' && !isMine(id)
+  return html`<div class="lv-person">
+    <p><b>${name}</b>${isMine(id) ? ' · You' : ''}<br /><small>${NAMES[role] ?? NAMES.member}</small></p>
+    ${
+      canManage && isOther && (canAssign || role === 'member')
+        ? html`<div class="row-of">${button('mute', 'Mute', id)}${button('unmute', 'Allow mic', id)}${button('remove', 'Remove', id)}</div>`
+        : nothing
+    }
+    ${
+      canAssign && isOther
+        ? html`<div class="row-of">
+            <select class="lv-role" aria-label="Meeting role of ${name}" data-tavm-role=${id}>${optionsOf(ROLES, role)}</select>
+            ${button('role', 'Apply role', id)}
+          </div>`
+        : nothing
+    }
+  </div>`
+}
+
+// ---- Commands
+
+let busy = false
+const QUESTIONS: Record<string, string | undefined> = {
+  end: 'End this meeting for everyone?',
+  remove: 'Remove this member from this meeting?',
+}
+
+/** Carries out what a button of the dialog, or of the session's controls, says. */
+export async function command(what: string, control: HTMLElement): Promise<void> {
+  const session = openId()
+  if (busy || !session || what === 'cancel-wait') return
+  const question = QUESTIONS[what]
+  if (question && !confirm(question)) return
+  const { target = null } = control.dataset
+  const role = document.querySelector<HTMLSelectElement>(`[data-tavm-role="${target}"]`)?.value ?? null
+  busy = true
+  try {
+    const values = {
+      command: what,
+      target,
+      role: what === 'role' ? role : null,
+      value: what === 'waiting' ? !meeting.state?.waitingRoom : null,
+    }
+    const done = askRoom<{ ended?: boolean }>(
+      'meeting-control',
+      session,
+      values,
+      'The change was not confirmed.',
+    )
+    if ((await during(control, done)).ended) {
+      dialog?.close()
+      await loadSessions()
+      return go('live')
+    }
+    status = 'Updated. Allow mic does not switch on someone’s microphone or lift a site-wide mute.'
+    await refreshPeople()
+  } catch (error) {
+    status = (error as Error).message
+    if (!dialog) toast(status)
+  } finally {
+    busy = false
+    dialog?.draw(body())
+  }
+}

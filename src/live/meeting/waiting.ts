@@ -1,0 +1,75 @@
+import { html } from 'lit-html'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { whenTold } from '../../core/told'
+import { SECOND } from '../../lib/time'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { latestAnswer } from '../../ui/latest'
+import { ask } from '../invitation'
+import { enterSession } from '../record'
+
+// A guest waits until the host admits them. The database tells the page when something has become of it.
+
+let session: string | null = null
+let dialog: Dialog | null = null
+let stop = () => {}
+
+export function waitFor(id: string): void {
+  endWaiting()
+  session = id
+  const waiting = openDialog({ title: 'Waiting room', closeLabel: 'Leave', mayClose: leave }, body(WAITING))
+  dialog = waiting
+  stop = whenTold('meeting', check, 3 * SECOND, { inBackground: true })
+}
+
+/** Puts the dialog away without a word to the host. */
+export function endWaiting(): void {
+  stop()
+  session = null
+  dialog?.close()
+  dialog = null
+}
+
+const WAITING = 'Waiting for the host to admit you. Your camera and microphone are off.'
+
+const body = (status: string) => html`
+  <p role="status">${status}</p>
+  <button class="btn wide" type="button" data-tavm="cancel-wait" @click=${leave}>Leave waiting room</button>`
+
+function leave(): boolean {
+  const left = session
+  endWaiting()
+  if (left && uid()) void state.sb!.rpc('tav_meeting_cancel_wait', { p_session: left }).then()
+  return false
+}
+
+const newest = latestAnswer(() => `${uid()} ${session}`)
+
+async function check(): Promise<void> {
+  const id = session
+  if (!id) return
+  try {
+    const answer = ask<{ status: string; waiting: boolean }>(
+      state.sb!.rpc('tav_meeting_state', { p_session: id }),
+    )
+    await newest(answer, ({ status, waiting }) => {
+      if (status === 'ended') end('This meeting has ended.')
+      else if (status === 'denied') end('The host declined your entry.')
+      else if (waiting) dialog?.draw(body(WAITING))
+      else {
+        endWaiting()
+        void enterSession(id)
+      }
+    })
+  } catch (error) {
+    dialog?.draw(body(`${(error as Error).message} Your camera and microphone remain off.`))
+    throw error
+  }
+}
+
+/** Nothing more will come; the guest reads why, and leaves. */
+function end(why: string): void {
+  stop()
+  session = null
+  dialog?.draw(body(why))
+}

@@ -1,0 +1,76 @@
+import type { MemberId } from '../core/state'
+import { HOUR, ms } from '../lib/time'
+
+/** A live class or meeting, as the page knows it. */
+export interface LiveSession {
+  id: string
+  hostId: MemberId
+  title: string
+  description: string
+  startsAt: number
+  /** The video of the broadcast or its recording; empty without one. */
+  youtubeId: string
+  status: 'scheduled' | 'live' | 'ended' | 'cancelled'
+  /** When it went live; 0 before. */
+  startedAt: number
+  summary: string
+  nextMeetingAt: number | null
+  /** The site's own room, or the host's channel. */
+  stream: 'livekit' | 'youtube'
+  /** The host keeps a recording. */
+  recording: boolean
+  /** In a class the host gives the word; in a meeting everybody may speak. */
+  mode: 'class' | 'meeting'
+}
+
+const VIDEO_ID = /^[A-Za-z0-9_-]{11}$/
+export const isVideoId = (text: string) => VIDEO_ID.test(text)
+
+// biome-ignore lint/suspicious/noExplicitAny: rows also come through the change feed
+export const toSession = (row: any): LiveSession => ({
+  id: row.id,
+  hostId: row.host_id,
+  title: row.title,
+  description: row.description ?? '',
+  startsAt: ms(row.starts_at),
+  youtubeId: isVideoId(row.youtube_id ?? '') ? row.youtube_id : '',
+  status: row.status,
+  startedAt: ms(row.started_at),
+  summary: row.summary ?? '',
+  nextMeetingAt: row.next_meeting_at ? ms(row.next_meeting_at) : null,
+  stream: row.stream === 'livekit' ? 'livekit' : 'youtube',
+  recording: Boolean(row.recording),
+  mode: row.mode === 'meeting' ? 'meeting' : 'class',
+})
+
+/** Over, or planned for a time so long gone that nobody will come. */
+const isPast = ({ status, startsAt }: LiveSession, now: number) =>
+  status === 'ended' || status === 'cancelled' || (status === 'scheduled' && now - startsAt >= 6 * HOUR)
+
+export const pastClasses = (sessions: LiveSession[], now = Date.now()) =>
+  sessions.filter((session) => isPast(session, now)).sort((a, b) => b.startsAt - a.startsAt)
+
+/** What a member finds on arriving: everything that runs now, and what they have planned themselves. */
+export const yourMeetings = (sessions: LiveSession[], me: MemberId | null) =>
+  sessions.filter(({ status, hostId }) => status === 'live' || (status === 'scheduled' && hostId === me))
+
+const PLAYERS = ['youtube.com', 'youtube-nocookie.com']
+
+/** The id of the video behind a YouTube link, or a bare id; empty for anything else. Whoever stores it tests its form. */
+export function youtubeId(text: string): string {
+  const link = text.trim()
+  if (isVideoId(link)) return link
+  let url: URL
+  try {
+    url = new URL(/^[a-z]+:/i.test(link) ? link : `https://${link}`)
+  } catch {
+    return ''
+  }
+  const host = url.hostname.replace(/^(www|m)\./, '')
+  if (host === 'youtu.be') return url.pathname.slice(1, 12)
+  if (!PLAYERS.includes(host)) return ''
+  return (
+    url.searchParams.get('v') ||
+    (/^\/(?:live|embed|shorts)\/([A-Za-z0-9_-]{11})(?:\/|$)/.exec(url.pathname)?.[1] ?? '')
+  )
+}

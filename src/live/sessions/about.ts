@@ -1,0 +1,29 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    live: {
+      address: '#live',
+      menu: [10, 'Tavro Live'],
+      preview: [
+        'Tavro Live',
+        'Meet your community in live video meetings.',
+        'Sign in to request hosting approval, join a meeting, share your screen or take part in the conversation.',
+      ],
+      search: ['🔴', 'Tavro Live', 'Live classes and talks', 'live class video stream teach', 30],
+    },
+    // A visitor who follows a link to a session stays there, and is asked to sign in.
+    session: { who: 'everybody', item: '#live-', opener: 'openLiveMeeting' },
+  },
+  taps: ['live-*', 'lc-*', 'share-live'],
+  adds: ['reported'],
+  offers: { TavroCommunity: ['refreshLive', 'refreshLiveAccess'] },
+  load: () => import('./sessions'),
+  finds: () => import('./find'),
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openLiveMeeting(id: string): void
+  }
+}

@@ -1,0 +1,167 @@
+import { html, nothing } from 'lit-html'
+import { rowsChanged } from '../../core/backend'
+import { type Comment, type Talk, wholeTalk } from '../../core/comments/comments'
+import { shortForm } from '../../core/comments/forms'
+import type { Change } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { isMine, nameOf, uid } from '../../core/people'
+import { isRegistered } from '../../core/rights'
+import { type MemberId, state } from '../../core/state'
+import { storeRow } from '../../core/store-row'
+import { ms } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+import { toast } from '../../ui/toast'
+import { managesLive, openId, sessionNamed } from '../record'
+import type { LiveSession } from '../rules'
+
+// What members write beside the picture, while the class is live.
+
+/** The chat of the open session; null until it has been read. */
+let comments: Comment[] | null = null
+let muted = new Set<MemberId>()
+
+export function forgetChat(): void {
+  comments = null
+  muted = new Set()
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: rows also come through the change feed
+const toComment = (row: any): Comment => ({
+  id: row.id,
+  authorId: row.author_id,
+  body: row.body,
+  createdAt: ms(row.created_at),
+})
+
+const MOST = 300
+
+function put(added: Comment): void {
+  if (!comments || comments.some(({ id }) => id === added.id)) return
+  comments = [...comments, added].sort((a, b) => a.createdAt - b.createdAt).slice(-MOST)
+}
+
+const newest = latestAnswer(() => `${uid()} ${openId()}`)
+let readFor: string | null = null
+
+/** Reads the newest comments, and who may no longer write. Without an answer everything stays as it was. */
+export async function loadChat(): Promise<void> {
+  const session = openId()
+  if (readFor !== session) forgetChat()
+  readFor = session
+  if (!session || !isRegistered()) return
+  const rows = state.sb!.from('live_comments').select('*').eq('session_id', session)
+  const answers = Promise.all([
+    rows.order('created_at', { ascending: false }).order('id').limit(MOST),
+    state.sb!.from('live_mutes').select('user_id').eq('session_id', session),
+  ])
+  await newest(answers, ([said, mutes]) => {
+    if (!said.error) comments = said.data.map(toComment).reverse()
+    if (!mutes.error) muted = new Set(mutes.data.map((row) => row.user_id))
+  })
+  renderPlace()
+}
+
+/** New comments come with their news; nobody has to ask for them. */
+export const chatNews = {
+  live_comments({ eventType, new: row, old }: Change) {
+    if (eventType === 'DELETE') comments = comments?.filter(({ id }) => id !== old.id) ?? null
+    else if (row.session_id === openId()) put(toComment(row))
+    else return
+    renderPlace()
+  },
+  live_mutes({ eventType, new: row }: Change) {
+    if (eventType === 'INSERT' && row.session_id === openId()) {
+      muted = new Set(muted).add(row.user_id)
+      renderPlace()
+    }
+  },
+}
+
+// ---- Moderating
+
+export async function deleteComment(id: string): Promise<void> {
+  const gone = await state.sb!.from('live_comments').delete().eq('id', id).select('id')
+  if (!rowsChanged(gone)) toast('Could not delete that comment.')
+  await loadChat()
+}
+
+export async function muteViewer(member: MemberId): Promise<void> {
+  const mute = { session_id: openId()!, user_id: member }
+  const { error } = await state.sb!.from('live_mutes').insert(mute)
+  if (error && error.code !== '23505') return toast('Could not mute this viewer.')
+  toast(`${nameOf(member)} is muted for this class`)
+  await loadChat()
+}
+
+// ---- Drawing
+
+const hostOf = () => sessionNamed(openId())?.hostId
+
+/** The database's own words about pace and content; it says nothing a member would understand of missing rights. */
+function whyNot(refusal: string): string {
+  if (/allowed|10 seconds|Write a comment/.test(refusal)) return refusal
+  return refusal.includes('row-level')
+    ? 'You can’t comment right now: the class may have ended, or the host has muted you.'
+    : 'Your comment was not sent.'
+}
+
+const classTalk: Talk = {
+  name: 'class',
+  longest: 300,
+  said: () => comments,
+  async store(session, { id, body }) {
+    const stored = await storeRow('live_comments', { id, session_id: session, body })
+    if (stored.row) put(toComment(stored.row))
+    return stored
+  },
+  whyNot,
+  redraw: renderPlace,
+  words: { label: 'Comment', hint: 'Ask a question or say hello', send: 'Send' },
+  tags: ({ authorId }) => (authorId === hostOf() ? html`<span class="tag">Host</span>` : nothing),
+  tools({ id, authorId }) {
+    const manages = managesLive(sessionNamed(openId())!)
+    const tool = (action: string, about: string, label: string) =>
+      html`<button class="btn plain small" type="button" data-action=${action} data-id=${about}>${label}</button>`
+    return html`${manages || isMine(authorId) ? tool('lc-del', id, 'Delete') : nothing}${
+      manages && !isMine(authorId) && authorId !== hostOf() && !muted.has(authorId)
+        ? tool('lc-mute', authorId, 'Mute')
+        : nothing
+    }`
+  },
+  look: ({ authorId }) => [muted.has(authorId), state.isOwner, nameOf(authorId)],
+}
+
+export const chatPanel = (session: LiveSession) => html`
+  <section id="hallComments" class="card lv-chat" aria-label="Live comments">
+    <div class="lv-chat-head">
+      <h2>Comments</h2>
+      <button class="icon-btn live-chat-close" type="button" data-hall="comments" aria-label="Close chat">×</button>
+    </div>
+    <div id="lcList" class="lv-chat-list" tabindex="0" role="log" aria-label="Comments">
+      ${isRegistered() ? (comments?.length === 0 ? html`<p>No comments yet.</p>` : wholeTalk(classTalk, session.id)) : nothing}
+    </div>
+    ${foot(session)}
+  </section>`
+
+function foot(session: LiveSession) {
+  if (!isRegistered()) {
+    return html`<p class="row-of">
+      ${state.session ? 'Finish registering' : 'Sign in'} to read and join the class chat.
+      <button class="btn" type="button" data-action="me">${state.session ? 'Register' : 'Sign in'}</button>
+    </p>`
+  }
+  const note =
+    session.status !== 'live'
+      ? 'The chat opens when the class is live.'
+      : muted.has(uid()!)
+        ? 'The host has muted you for this class. You can still watch.'
+        : state.ban && 'Your account is suspended, so you can watch but not comment.'
+  if (note) return html`<p class="soft">${note}</p>`
+  return html`<div class="lv-chat-form" @keydown=${sendByEnter}>${shortForm(classTalk, session.id, 'lc-input')}</div>`
+}
+
+function sendByEnter(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+  event.preventDefault()
+  ;(event.target as HTMLTextAreaElement).form?.requestSubmit()
+}

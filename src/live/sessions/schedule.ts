@@ -1,0 +1,101 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { added } from '../../core/features'
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { draw } from '../../ui/draw'
+import { canCreateLive, live, loadSessions, refreshHostAccess } from '../record'
+import { yourMeetings } from '../rules'
+import { sessionCard } from './card'
+import { pastList } from './deleting'
+import { formPanel, isPlanning } from './form'
+import { requestPanel } from './requests'
+
+declare module '../../core/feature' {
+  interface Spots {
+    /** The live view, above the lists: further ways into a meeting. */
+    'live-ways'(): unknown
+  }
+}
+
+/** The members' entrance to live classes and meetings. */
+
+/** At the first visit there is only one button; afterwards the view is open at once. */
+let entry: 'closed' | 'opened' | 'past' = 'closed'
+
+export function enterLive(): void {
+  void loadSessions()
+  refreshHostAccess().catch(() => {})
+}
+
+export function leaveLive(): void {
+  entry = 'past'
+}
+
+function open(): void {
+  entry = 'opened'
+  renderPlace()
+}
+
+export function drawLive(section: HTMLElement): void {
+  // A plan that was begun before the page was loaded anew.
+  const isOpen = entry !== 'closed' || isPlanning()
+  draw(
+    section,
+    html`<div class="stack ${isOpen ? '' : 'live-menu-only'}">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="back">← All posts</button>
+        <h1>Tavro Live</h1>
+        ${isOpen ? html`<p>Meet, talk and share with your community in real time.</p>` : nothing}
+      </div>
+      <ul class="lv-points">
+        <li><b>Video meetings:</b> see and hear one another, or join with your camera off.</li>
+        <li><b>Share your screen:</b> present documents, photos and ideas from a supported browser.</li>
+        <li><b>Stay involved:</b> send live comments, raise your hand and take turns speaking.</li>
+        <li>
+          <b>Record a session:</b> hosts can save a recording on supported devices, with a clear recording notice for
+          everyone.
+        </li>
+      </ul>
+      ${
+        isOpen
+          ? html`<p>
+              To host, send a request for moderator approval. To take part, open a live session and join. You control
+              when your camera and microphone turn on.
+            </p>`
+          : nothing
+      }
+      ${
+        entry === 'past'
+          ? nothing
+          : html`<div class="live-switch" role="group" aria-label="Live sections">
+              <button class="btn primary ${isOpen ? 'on' : ''}" type="button" data-live-enter @click=${open}>🔴 Tavro Live</button>
+            </div>`
+      }
+      ${isOpen ? content() : nothing}
+    </div>`,
+  )
+}
+
+const content = () => html`
+  ${requestPanel()}
+  ${
+    canCreateLive()
+      ? html`<div id="liveToolbar" class="row-of">
+          <button class="btn" type="button" data-action="live-new">Schedule a session</button>
+          <button class="btn" type="button" data-action="live-now"><span class="lv-dot"></span>Go live now</button>
+        </div>`
+      : nothing
+  }
+  ${formPanel()}${added('live-ways')}
+  <div id="liveLists" class="stack">${meetings()}${state.isOwner ? pastList(sessionCard) : nothing}</div>`
+
+function meetings() {
+  const mine = yourMeetings(live.sessions, uid())
+  if (!mine.length) return nothing
+  return html`<section class="stack">
+    <h2>Your meetings</h2>
+    <div class="lv-list">${repeat(mine, ({ id }) => id, sessionCard)}</div>
+  </section>`
+}

@@ -1,0 +1,127 @@
+import type { Feature } from '../../core/feature'
+import { go } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { whenTold } from '../../core/told'
+import { SECOND } from '../../lib/time'
+import { during } from '../../ui/during'
+import { settle } from '../../ui/settle'
+import { forgetInvitations, refreshInvitation } from '../invitation'
+import '../live.css'
+import {
+  canCreateLive,
+  forgetLive,
+  isHostMe,
+  live,
+  loadSessions,
+  refreshHostAccess,
+  type StartAccess,
+  sessionNamed,
+  startAccess,
+} from '../record'
+import { cancelSession, goLive, rooms } from '../status'
+import { chatNews, deleteComment, forgetChat, loadChat, muteViewer } from './chat'
+import { deleteAll, deleteOne, keepSessions } from './deleting'
+import { closeForm, openForm, planNow, planSession } from './form'
+import { drawSession, shareSession } from './page'
+import { forgetRequests, loadRequests } from './requests'
+import { drawLive, enterLive, leaveLive } from './schedule'
+
+declare module '../../core/feature' {
+  interface Community {
+    /** The member leads live sessions. */
+    readonly isLiveHost: boolean
+    readonly canStartNewLive: boolean
+    readonly liveStartAccess: StartAccess | null
+    readonly liveClasses: { id: string; title: string; hostId: string }[]
+    refreshLive(): Promise<void>
+    refreshLiveAccess(): Promise<boolean>
+  }
+}
+
+/** What members ask for, and what moderators decide about it. */
+async function readAccess(): Promise<void> {
+  await Promise.all([refreshHostAccess(), refreshInvitation(), loadRequests()])
+}
+whenTold('live', readAccess, 20 * SECOND)
+
+const readAnew = settle(() => void loadSessions(), 300)
+
+const control = (act: (id: string) => unknown) => (id: string, button: HTMLElement) =>
+  during(button, Promise.resolve(act(id)))
+const withSession = (act: (session: NonNullable<ReturnType<typeof sessionNamed>>) => unknown) =>
+  control((id) => {
+    const session = sessionNamed(id)
+    return session && act(session)
+  })
+
+export default {
+  draw: { live: drawLive, session: drawSession },
+  enter: { live: enterLive, session: loadChat },
+  leave: { live: leaveLive },
+  refresh: () => {
+    void loadSessions()
+    if (state.view === 'session') void loadChat()
+  },
+  taps: {
+    'live-open': (id) => go('session', id),
+    'live-new': control(planSession),
+    'live-now': control(planNow),
+    'live-edit': withSession((session) => openForm(session)),
+    'live-cancel-form': closeForm,
+    'live-go': withSession((session) =>
+      session.stream === 'youtube' && !session.youtubeId
+        ? openForm(session, 'Paste your YouTube live link and save, then press Go live.')
+        : goLive(session),
+    ),
+    'live-end': withSession((session) => rooms().TavroLiveHall?.endPrompt(session)),
+    'live-cancel': control(cancelSession),
+    'live-del': (id) => keepSessions(id),
+    'live-del-all': () => keepSessions('all'),
+    'live-del-no': () => keepSessions(null),
+    'live-del-yes': control(deleteOne),
+    'live-del-all-yes': control(deleteAll),
+    'lc-del': control(deleteComment),
+    'lc-mute': control(muteViewer),
+    'share-live': (id) => shareSession(id),
+  },
+  news: {
+    live_sessions: readAnew,
+    // A member was appointed, or is no longer a host.
+    hosts: ({ new: row, old }) =>
+      (row?.user_id ?? old.user_id) === uid() && refreshHostAccess().catch(() => {}),
+    ...chatNews,
+  },
+  adds: {
+    reported(type, id) {
+      if (type !== 'live') return undefined
+      const session = sessionNamed(id)
+      if (!session) return { text: live.loaded ? 'This class has been removed.' : '' }
+      return { authorId: session.hostId, at: session.startsAt, text: session.title, address: `#live-${id}` }
+    },
+  },
+  signedOut() {
+    forgetLive()
+    forgetInvitations()
+    forgetRequests()
+    forgetChat()
+  },
+  community: {
+    get isLiveHost() {
+      return isHostMe()
+    },
+    get canStartNewLive() {
+      return canCreateLive()
+    },
+    get liveStartAccess() {
+      return startAccess()
+    },
+    get liveClasses() {
+      return live.sessions
+        .filter(({ status, stream }) => status === 'live' && stream === 'livekit')
+        .map(({ id, title, hostId }) => ({ id, title, hostId }))
+    },
+    refreshLive: loadSessions,
+    refreshLiveAccess: refreshHostAccess,
+  },
+} satisfies Feature

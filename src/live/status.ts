@@ -1,0 +1,65 @@
+import { rowsChanged } from '../core/backend'
+import type { Database } from '../core/database.types'
+import { state } from '../core/state'
+import { toast } from '../ui/toast'
+import { loadSessions, sessionNamed } from './record'
+import type { LiveSession } from './rules'
+
+/** What the room of a session offers once its code is here. */
+interface Rooms {
+  TavroLiveRoom?: {
+    /** Opens camera and microphone, and calls `markLive` when everybody could see and hear. */
+    goLive(session: LiveSession, markLive: () => Promise<boolean>): Promise<unknown>
+    end(id: string): Promise<unknown>
+    stopRecording(): Promise<unknown>
+  }
+  TavroLiveHall?: { endPrompt(session: LiveSession): unknown }
+}
+export const rooms = () => window as unknown as Rooms
+
+type Change = Database['public']['Tables']['live_sessions']['Update']
+
+/** Changes a session and says so. Resolves to whether it was changed. */
+async function change(id: string, what: Change, done: string): Promise<boolean> {
+  const result = await state.sb!.from('live_sessions').update(what).eq('id', id).select('id')
+  if (result.error) {
+    toast(result.error.code === 'P0001' ? result.error.message : `That did not work: ${result.error.message}`)
+    return false
+  }
+  if (!rowsChanged(result)) {
+    toast('You can’t change this class.')
+    return false
+  }
+  toast(done)
+  await loadSessions()
+  return true
+}
+
+/** Goes live: from the device in hand, or with the host's channel, whose link must be there. */
+export async function goLive(session: LiveSession): Promise<void> {
+  const { id, stream } = session
+  const markLive = (done: string) => change(id, { status: 'live' }, done)
+  if (stream === 'youtube') await markLive('You are live!')
+  else await rooms().TavroLiveRoom?.goLive(session, () => markLive('You are live! Members can watch now.'))
+}
+
+/** Ends it for everybody. `next` is the time of the next meeting. Resolves to whether it has ended. */
+export async function endSession(id: string, summary: string, next: string | null): Promise<boolean> {
+  const session = sessionNamed(id)
+  if (!session) return false
+  const { TavroLiveRoom: room } = rooms()
+  const inRoom = session.stream === 'livekit'
+  // The recording is saved on the host's device before everybody leaves.
+  if (inRoom) await room?.stopRecording()
+  const ended = await change(
+    id,
+    { status: 'ended', summary, next_meeting_at: next },
+    inRoom
+      ? 'Class ended. Thanks for hosting!'
+      : 'Class ended. Its recording stays here for members to rewatch.',
+  )
+  if (ended && inRoom) await room?.end(id)
+  return ended
+}
+
+export const cancelSession = (id: string) => change(id, { status: 'cancelled' }, 'Class cancelled')
