@@ -29,10 +29,10 @@ export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseO
     const { result, wrote } = await sessions.use(
       async (session) => {
         let waiting = opening
-        const query = <Row>(text: string, values?: unknown[]) => {
+        const query = async (text: string, values?: unknown[]) => {
           const statements = [...waiting, { text, values }]
           waiting = []
-          return session.send(statements) as Promise<Row[]>
+          return (await session.send(statements)).at(-1) ?? []
         }
         try {
           const result = await run(query as Query)
@@ -73,14 +73,14 @@ export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseO
 /** Tells whether something was written. Fails when a statement had failed, even if nobody heard of it. */
 async function commit(session: Session, readOnly: boolean) {
   if (readOnly) {
-    await session.send([{ text: 'commit', values: [] }])
+    await session.leave()
     return false
   }
-  const [row] = await session.send([
+  const [told] = await session.send([
     { text: 'select pg_current_xact_id_if_assigned() is not null as wrote', values: [] },
+    { text: 'commit', values: [] },
   ])
-  await session.send([{ text: 'commit', values: [] }])
-  return row?.wrote === true
+  return told?.[0]?.wrote === true
 }
 
 const callerSettings = `select

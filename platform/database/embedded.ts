@@ -27,6 +27,22 @@ export async function openEmbedded(dataDir: string, template?: string): Promise<
     return engine
   }
 
+  // The end of a transaction that has only read travels with the next question: each way to the engine takes its time.
+  let unsaid: Statement[] = []
+  const sessionOf = (engine: Engine, timeLimit?: number): Session => ({
+    async send(statements) {
+      const all = [...unsaid, ...statements]
+      const skipped = unsaid.length
+      unsaid = []
+      const answer = await engine.ask(Buffer.concat(all.flatMap(encode)), timeLimit)
+      return resultsOf(answer).slice(skipped)
+    },
+    async leave() {
+      unsaid = [{ text: 'commit', values: [] }]
+    },
+    abandon: () => void engine.stop(),
+  })
+
   try {
     await giveOwnerItsName(sessionOf(await running()))
     await folder.finished()
@@ -136,20 +152,13 @@ async function startEngine(path: string) {
 
 const failure = (code: string, message: string) => Object.assign(new Error(message), { code })
 
-const sessionOf = (engine: Engine, timeLimit?: number): Session => ({
-  async send(statements) {
-    return rowsOf(await engine.ask(Buffer.concat(statements.flatMap(encode)), timeLimit))
-  },
-  abandon: () => void engine.stop(),
-})
-
 /**
  * On a hosted project `postgres` owns everything and is no superuser. Here it is the superuser's name at first, which
  * only another superuser may change.
  */
 async function giveOwnerItsName({ send }: Session) {
-  const rows = await send([{ text: `select 1 from pg_roles where rolname = 'supabase_admin'` }])
-  if (rows.length > 0) return
+  const [found] = await send([{ text: `select 1 from pg_roles where rolname = 'supabase_admin'` }])
+  if (found!.length > 0) return
   const text = `
     begin;
     create role renamer superuser;
@@ -173,24 +182,17 @@ function encode({ text, values }: Statement, index: number, all: Statement[]): U
   return next?.values ? messages : [...messages, serialize.sync()]
 }
 
-/** The rows of the last statement; throws the first refusal. */
-function rowsOf(answer: Uint8Array): Row[] {
+/** The rows of each statement; throws the first refusal. */
+function resultsOf(answer: Uint8Array): Row[][] {
   const messages: { name: string }[] = []
   new protocol.Parser().parse(answer, (message) => messages.push(message))
   const refusal = messages.find((message) => message instanceof protocol.messages.DatabaseError)
   if (refusal) throw refusal
 
+  const results: Row[][] = []
   let columns: { name: string; read: (text: string) => unknown }[] = []
   let rows: Row[] = []
-  let complete = false
   for (const message of messages) {
-    if (message.name === 'commandComplete') {
-      complete = true
-    } else if (complete && message.name !== 'readyForQuery') {
-      columns = []
-      rows = []
-      complete = false
-    }
     if (message.name === 'rowDescription') {
       columns = fieldsOf(message).map(({ name, dataTypeID }) => ({ name, read: readerOf(dataTypeID) }))
     } else if (message.name === 'dataRow') {
@@ -201,9 +203,12 @@ function rowsOf(answer: Uint8Array): Row[] {
         row[name] = typeof text === 'string' ? read(text) : null
       })
       rows.push(row)
+    } else if (message.name === 'commandComplete') {
+      results.push(rows)
+      rows = []
     }
   }
-  return rows
+  return results
 }
 
 const fieldsOf = (message: unknown) => (message as { fields: { name: string; dataTypeID: number }[] }).fields

@@ -1,5 +1,5 @@
 import pg from 'pg'
-import { readerOf, type Session, type Sessions, toText } from './session.ts'
+import { type Row, readerOf, type Session, type Sessions, toText } from './session.ts'
 
 /** Whatever the database has not said itself is a fault of the line to it. */
 function away(error: Error): never {
@@ -23,15 +23,16 @@ export async function openServer(url: string): Promise<Sessions> {
   const sessionOf = (client: pg.PoolClient, abandon: () => void): Session => ({
     abandon,
     async send(statements) {
-      let rows: Record<string, unknown>[] = []
+      const results: Row[][] = []
       for (const { text, values } of statements) {
         const query = { text, values: values?.map(toText), types: { getTypeParser: readerOf } }
         const result = await client.query(query as pg.QueryConfig).catch(away)
         // Several statements in one text give a list of results.
-        rows = (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
+        results.push(...[result].flat().map(({ rows }) => rows))
       }
-      return rows
+      return results
     },
+    leave: async () => void (await client.query('commit').catch(away)),
   })
 
   return {

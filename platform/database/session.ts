@@ -10,8 +10,10 @@ export type Row = Record<string, unknown>
 
 /** One conversation with a PostgreSQL. */
 export interface Session {
-  /** Runs the statements one after the other up to the first failure; gives the rows of the last. */
-  send(statements: Statement[]): Promise<Row[]>
+  /** Runs the statements one after the other up to the first failure; gives the rows of each. */
+  send(statements: Statement[]): Promise<Row[][]>
+  /** Ends a transaction that has only read. */
+  leave(): Promise<void>
   /** Says that nobody may rely on this session any more. */
   abandon(): void
 }
