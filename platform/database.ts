@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { openEmbedded } from './database/embedded.ts'
 import { openServer } from './database/server.ts'
 import type { Session, Statement, Use } from './database/session.ts'
+import { templateFor } from './database/template.ts'
 import type { Caller, CallerOptions, Database, Query } from './ground.ts'
 
 export interface DatabaseOptions {
@@ -16,7 +17,10 @@ export interface DatabaseOptions {
 
 /** Opens the database and makes sure that it has what the hosted services bring along. */
 export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseOptions): Promise<Database> {
-  const sessions = databaseUrl ? await openServer(databaseUrl) : await openEmbedded(dataDir, template)
+  const empty = dataDir === 'memory' && !databaseUrl && !template ? await templateFor() : undefined
+  const sessions = databaseUrl
+    ? await openServer(databaseUrl)
+    : await openEmbedded(dataDir, template ?? empty?.copy)
   const listeners = new Set<() => void>()
 
   /** The opening travels with the first statement: one way less to the database. */
@@ -63,6 +67,7 @@ export async function openDatabase({ dataDir, databaseUrl, template }: DatabaseO
 
   try {
     await bootstrap(database)
+    await empty?.keep(database)
   } catch (error) {
     await database.close()
     throw error

@@ -1,11 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { readConfig } from './config.ts'
-import { keepTemplate, templateFor } from './database/template.ts'
+import { templateFor } from './database/template.ts'
 import { openDatabase } from './database.ts'
 import { storeDemoFiles } from './demo.ts'
 import { backendDoor } from './door.ts'
@@ -84,11 +83,10 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
 
     const { databaseUrl } = options
     const template = dataDir === 'memory' && !databaseUrl ? await templateFor(project) : undefined
-    const hasTemplate = template !== undefined && existsSync(template)
     const database = await openDatabase({
       dataDir,
       databaseUrl,
-      template: hasTemplate ? template : undefined,
+      template: template?.copy,
     })
     closing.unshift(() => database.close())
 
@@ -109,7 +107,7 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       rateLimits: options.rateLimits ?? true,
     }
     await applyMigrations(database, project)
-    if (template && !hasTemplate) await keepTemplate(template, database)
+    await template?.keep(database)
     if (options.demo) await applyMigrations(database, project, { seed: true })
     const ground: Ground = {
       database,
