@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -195,8 +196,11 @@ describe('a kept database', () => {
 
   // Only there a process tells whether it has ended.
   it.runIf(process.platform === 'linux')('is free when its process has ended, noticed or not', async () => {
-    const parent = spawn('sh', ['-c', 'true & echo $!; exec sleep 60'])
+    // Once the shell has become another program, nobody takes notice of its child.
+    const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60'])
     const [pid] = await once(parent.stdout, 'data')
+    await vi.waitFor(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'), 10_000)
+    process.kill(Number(pid))
     await writeFile(join(dataDir, 'database.pid'), String(pid))
     try {
       await vi.waitFor(() => requireUnused(dataDir), 10_000)
