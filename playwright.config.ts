@@ -23,7 +23,7 @@ export default defineConfig({
       executablePath: findQuickChromium(),
       args: [
         '--disable-quic',
-        '--use-fake-device-for-media-stream',
+        '--use-fake-device-for-media-stream=fps=10',
         '--use-fake-ui-for-media-stream',
         '--autoplay-policy=no-user-gesture-required',
       ],

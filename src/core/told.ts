@@ -10,18 +10,19 @@ import { state } from './state'
  * of the topic (`app.tell` in SQL). It also runs at first, and for each member who signs in, so a feature needs no
  * first question of its own; while nobody is signed in it rests. `every` is how many milliseconds a telling may wait
  * while the change feed is down. A page in the background asks when it is seen again, unless `inBackground` says
- * that the member must know at once. The returned function ends it.
+ * that the member must know at once. What concerns few members asks nothing at first (`asksFirst: false`): then `ask`
+ * runs for those who were told at some time, and hears whether that is news. The returned function ends it.
  *
  *     whenTold('chat', loadConversations, 9000)
  */
 export function whenTold(
   topic: string,
-  ask: () => unknown,
+  ask: (isNews: boolean) => unknown,
   every: number,
-  { inBackground = false } = {},
+  { inBackground = false, asksFirst = true } = {},
 ): () => void {
   const listener: Listener = {
-    ...{ topic, every, inBackground, due: true },
+    ...{ topic, every, inBackground, asksFirst, due: asksFirst || wasTold(topic), isNews: false },
     ask: merged(() => attempt(listener, ask)),
   }
   listeners.add(listener)
@@ -34,8 +35,11 @@ interface Listener {
   topic: string
   every: number
   inBackground: boolean
+  asksFirst: boolean
   /** There is something to hear. */
   due: boolean
+  /** It was told while the page was open. */
+  isNews: boolean
   ask: () => Promise<void>
 }
 const listeners = new Set<Listener>()
@@ -53,9 +57,9 @@ const askSoon = settle(() => {
 }, 50)
 
 /** A question that failed is asked again: nobody will tell a second time what it was about. */
-async function attempt(listener: Listener, ask: () => unknown): Promise<undefined> {
+async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): Promise<undefined> {
   try {
-    await ask()
+    await ask(listener.isNews)
   } catch (error) {
     console.warn('A question that the backend had called for failed, and will be asked again.', error)
     listener.due = true
@@ -67,11 +71,12 @@ async function attempt(listener: Listener, ask: () => unknown): Promise<undefine
 
 /** How often each topic has been told to this member; null until it is known. */
 let told: Record<string, number> | null = null
+const wasTold = (topic: string) => Boolean(told?.[topic])
 
 function hear(topics: Record<string, number>): void {
   for (const listener of listeners) {
     const count = topics[listener.topic] ?? 0
-    if (count > (told?.[listener.topic] ?? 0)) listener.due = true
+    if (count > (told?.[listener.topic] ?? 0)) Object.assign(listener, { due: true, isNews: told !== null })
   }
   // An answer may be older than what the change feed has said meanwhile.
   const counts = Object.entries(topics).map(([topic, count]) => [topic, Math.max(count, told?.[topic] ?? 0)])
@@ -140,7 +145,7 @@ function follow(): void {
   hearing = false
   if (channel) void state.sb.removeChannel(channel)
   channel = undefined
-  for (const listener of listeners) listener.due = true
+  for (const listener of listeners) Object.assign(listener, { due: listener.asksFirst, isNews: false })
   void look()
   void join()
 }

@@ -120,14 +120,19 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 grant execute on function public.live_hand_queue to authenticated;
 
--- Whoever waits learns that they have moved up.
+-- Whoever gives the word hears of it wherever they are on the site, and whoever waits learns that they have moved up.
 create function app.tell_of_hand() returns trigger
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   hand live_hands := coalesce(new, old);
 begin
-  perform app.tell_live(hand.session_id, hand.user_id);
-  perform app.tell(array_agg(user_id), 'meeting') from live_hands where session_id = hand.session_id having count(*) > 0;
+  perform app.tell(array(
+    select hand.user_id
+    union select host_id from live_sessions where id = hand.session_id
+    union select user_id from admins
+    union select user_id from live_hands where session_id = hand.session_id
+  ), 'hands');
+  perform app.tell(array[hand.user_id], 'meeting');
   return null;
 end $$;
 create trigger tell_pages after insert or update or delete on public.live_hands
@@ -145,12 +150,15 @@ create trigger lower_hands after update of status on public.live_sessions
 
 -- What `tavro-live` asks ------------------------------------------------------------------------------------
 -- Each function judges the caller, stores the change, and answers with what the room has to follow:
--- {"may": {member: [sources]}, "out": [members], "closed": true}.
+-- {"may": {session: {member: [sources]}}, "out": [members], "closed": true}.
 
-create function app.live_rights(p_session uuid, p_members uuid[]) returns jsonb
+create function app.live_rights(p_sessions uuid[], p_members uuid[]) returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select jsonb_build_object('may', coalesce(jsonb_object_agg(member, app.may_send_live(p_session, member)), '{}'))
-  from unnest(p_members) member
+  select jsonb_build_object('may', coalesce(jsonb_object_agg(session, rights), '{}'))
+  from (
+    select session, jsonb_object_agg(member, app.may_send_live(session, member)) as rights
+    from unnest(p_sessions) session, unnest(p_members) member group by session
+  ) rooms
 $$;
 
 -- Lets the caller into the room of a session.
@@ -188,7 +196,7 @@ grant execute on function public.tav_live_pass to authenticated;
 -- What the caller may send by now.
 create function public.tav_live_my_rights(p_session uuid) returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select app.live_rights(p_session, array[auth.uid()])
+  select app.live_rights(array[p_session], array[auth.uid()])
 $$;
 grant execute on function public.tav_live_my_rights to authenticated;
 
@@ -237,7 +245,11 @@ begin
   end if;
   perform app.tell(concerned, 'meeting');
   perform app.tell_live(p_session);
-  return app.live_rights(p_session, concerned);
+  -- They may be in another class by now.
+  return app.live_rights(array(
+    select id from live_sessions session where status = 'live' and exists (
+      select from live_people where session_id = session.id and member_id = any (concerned) and state = 'admitted')
+  ), concerned);
 end $$;
 grant execute on function public.tav_live_lock to authenticated;
 
@@ -270,7 +282,7 @@ begin
   else
     delete from live_hands where session_id = p_session and user_id = p_target;
   end if;
-  return app.live_rights(p_session, array[p_target]);
+  return app.live_rights(array[p_session], array[p_target]);
 end $$;
 grant execute on function public.tav_live_turn to authenticated;
 
@@ -354,6 +366,6 @@ begin
       raise exception 'There is no such command.';
   end case;
   perform app.tell_live(p_session, p_target);
-  return app.live_rights(p_session, array[p_target]);
+  return app.live_rights(array[p_session], array[p_target]);
 end $$;
 grant execute on function public.tav_meeting_control to authenticated;

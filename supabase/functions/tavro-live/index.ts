@@ -9,7 +9,8 @@ const roomOf = (session: string) => `live-${session}`
 
 /** What a function of the database leaves to do in the room. */
 interface Changes {
-  may?: Record<string, Source[]>
+  /** By session and member. */
+  may?: Record<string, Record<string, Source[]>>
   out?: string[]
   closed?: boolean
   ended?: boolean
@@ -20,10 +21,10 @@ async function change(ask: Ask, session: string, name: string, values: object = 
   const changes = await ask<Changes>(name, { p_session: session, ...values })
   const room = roomOf(session)
   if (changes.closed) await closeRoom(room)
-  await Promise.all([
-    ...Object.entries(changes.may ?? {}).map(([id, may]) => grant(room, id, may)),
-    ...(changes.out ?? []).map((id) => sendOut(room, id)),
-  ])
+  const rights = Object.entries(changes.may ?? {}).flatMap(([id, members]) =>
+    Object.entries(members).map(([member, may]) => grant(roomOf(id), member, may)),
+  )
+  await Promise.all([...rights, ...(changes.out ?? []).map((id) => sendOut(room, id))])
   return changes
 }
 

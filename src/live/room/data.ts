@@ -1,0 +1,78 @@
+import { state } from '../../core/state'
+import { SECOND } from '../../lib/time'
+
+/** What the member may do with microphones in a session, as the backend says; nothing else decides. */
+export interface Rights {
+  canSpeak: boolean
+  /** A moderator has taken the microphone, in every session. */
+  locked: boolean
+  /** Holds a turn to speak. */
+  invited: boolean
+  canModerate: boolean
+  /** Gives turns to others. */
+  canManage: boolean
+  permissions: { user_id: string; can_speak: boolean }[]
+}
+
+/** A lost packet must not silence a teacher: a question without an answer is asked again before it counts as failed. */
+const AGAIN = [1 * SECOND, 1.5 * SECOND]
+
+export async function rightsIn(session: string): Promise<Rights> {
+  for (const pause of [...AGAIN, 0]) {
+    const { data, error } = await state.sb!.rpc('live_audio_state', { p_session: session })
+    if (!error) return data as unknown as Rights
+    if (error.code || !pause) throw new Error(error.code ? error.message : 'Try reconnecting.')
+    await new Promise((done) => setTimeout(done, pause))
+  }
+  throw new Error('Unreachable')
+}
+
+/** Everybody sees that a recording runs. Says whether they do. */
+export async function markRecording(session: string, recording: boolean): Promise<boolean> {
+  const { data, error } = await state
+    .sb!.from('live_sessions')
+    .update({ recording })
+    .eq('id', session)
+    .eq('status', 'live')
+    .select('id')
+  return !error && data.length > 0
+}
+
+export interface Hand {
+  user_id: string
+  question: string
+  status: 'waiting' | 'speaking'
+  raised_at: string
+}
+
+export interface Line {
+  /** The host and moderators see all, everybody else their own. */
+  hands: Hand[]
+  /** How many wait, and the member's own place among them. */
+  count: number
+  position: number | null
+}
+
+export async function handsIn(session: string): Promise<Line> {
+  const [queue, hands] = await Promise.all([
+    state.sb!.rpc('live_hand_queue', { p_session: session }),
+    state
+      .sb!.from('live_hands')
+      .select('user_id, question, status, raised_at')
+      .eq('session_id', session)
+      .order('raised_at')
+      .limit(200),
+  ])
+  const error = queue.error ?? hands.error
+  if (error) throw error
+  return { hands: hands.data as Hand[], ...(queue.data as unknown as Omit<Line, 'hands'>) }
+}
+
+export async function raiseHand(session: string, question: string): Promise<void> {
+  const { error } = await state.sb!.from('live_hands').insert({ session_id: session, question })
+  if (!error) return
+  if (error.code === '23505') throw new Error('Your hand is already up.')
+  if (error.code === '42501')
+    throw new Error('You can only raise your hand while the class is live and you are not muted.')
+  throw new Error(error.code === 'P0001' ? error.message : 'That did not work. Please try again.')
+}

@@ -1,0 +1,127 @@
+import { html, nothing } from 'lit-html'
+import { nameOf } from '../../core/people'
+import { hostPanel, isReady } from '../invitation'
+import type { LiveSession } from '../rules'
+import { handsPanel, myHand } from './hands'
+import { givesWord, rights } from './microphone'
+import { microphonePanel } from './microphone-panel'
+import { microphoneTest } from './microphone-test'
+import { panels } from './panels'
+import { isRecording } from './recording/recording'
+import { stateLine } from './state-line'
+import { isHost, isIn, now, people, redraw } from './visit'
+
+// Under the picture: whose class it is and who speaks, the way in, and for the host all that comes before the class.
+
+export function hallArea(session: LiveSession) {
+  const isLive = session.status === 'live'
+  const connected = isLive && isIn()
+  return html`
+    <section
+      id="liveHall"
+      class="card stack"
+      aria-label="Community hall controls"
+      data-stands=${session.status}
+      ?data-chat=${panels.comments}
+    >
+      ${heading(session)}
+      ${
+        isHost(session)
+          ? html`<details ?open=${!isLive}><summary>Meeting invitation</summary>${hostPanel(session.id)}</details>`
+          : nothing
+      }
+      ${isLive ? nothing : preparation(session)} ${isLive && !connected ? wayIn() : nothing}
+      ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || now.visit.error}</p>`}
+    </section>
+    ${
+      isLive && (panels.more || (connected && rights.invited))
+        ? html`<section id="liveAudioControls" class="card stack" aria-label="Live sound and microphone controls">
+            ${microphonePanel(session)}
+          </section>`
+        : nothing
+    }
+    ${
+      connected && (givesWord() ? panels.speakers : panels.more || myHand())
+        ? html`<section id="liveHands" class="card stack ${givesWord() ? 'lr-leads' : ''}" aria-label="Raise your hand to ask a question">${handsPanel()}</section>`
+        : nothing
+    }
+  `
+}
+
+function heading({ status, title, hostId, recording }: LiveSession) {
+  const others = people().filter(({ id }) => id !== hostId)
+  const speakers = people()
+    .filter(({ speaking }) => speaking)
+    .map(({ id }) => nameOf(id))
+  return html`<div class="lr-heading">
+    <p class="kicker">${status === 'live' ? '● LIVE COMMUNITY HALL' : 'READY TO GO LIVE'}</p>
+    <h2>${title}</h2>
+    <p>Host: <b>${nameOf(hostId)}</b>${isIn() ? ` · ${others.length} listening` : nothing}</p>
+    <p class="soft">
+      ${
+        status === 'scheduled'
+          ? 'Your camera and microphone stay off until you tap Go live.'
+          : speakers.length
+            ? `Speaking: ${speakers.join(', ')}`
+            : isIn()
+              ? 'No one is speaking right now'
+              : 'Your microphone never turns on just by joining.'
+      }
+    </p>
+    ${recording || isRecording() ? html`<p class="lr-recording">● Recording in progress</p>` : nothing}
+  </div>`
+}
+
+/** The host's last steps before the class. */
+function preparation({ id }: LiveSession) {
+  const { visit, withCamera } = now
+  const label = withCamera ? 'Go live · Camera & mic' : 'Go live · Microphone'
+  return html`
+    <p role="status">${stateLine()}</p>
+    <p>Set your meeting invitation, then tap Go live and allow camera and microphone access.</p>
+    <label class="tick">
+      <input
+        id="hallCamera"
+        type="checkbox"
+        .checked=${withCamera}
+        ?disabled=${visit.starting}
+        @change=${(event: Event) => {
+          now.withCamera = (event.target as HTMLInputElement).checked
+          redraw()
+        }}
+      />
+      Camera on when I go live
+    </label>
+    ${microphoneTest()}
+    <div class="actions">
+      <button
+        class="btn primary"
+        type="button"
+        data-action="live-go"
+        data-id=${id}
+        ?disabled=${visit.starting || !isReady(id)}
+      >
+        ${visit.starting ? 'Starting…' : label}
+      </button>
+    </div>
+  `
+}
+
+/** Who is not connected sees what there will be, and the way in. */
+function wayIn() {
+  const ends = isHost() || rights.canModerate
+  return html`
+    <p role="status">${stateLine()}</p>
+    <div class="row-of" role="group" aria-label="Live controls">
+      ${isHost() ? nothing : html`<button class="btn primary" type="button" data-hall="join">Join and listen</button>`}
+      <button class="btn" type="button" disabled>Mic off</button>
+      ${isHost() ? nothing : html`<button class="btn" type="button" disabled>Raise hand</button>`}
+      <button class="btn" type="button" data-hall="comments" aria-expanded=${panels.comments}>Comments</button>
+      ${
+        ends
+          ? html`<button class="btn danger" type="button" data-hall="end">End session</button>`
+          : html`<button class="btn" type="button" data-hall="leave">Leave</button>`
+      }
+    </div>
+  `
+}

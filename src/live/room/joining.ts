@@ -1,0 +1,189 @@
+import { uid } from '../../core/people'
+import { isRegistered } from '../../core/rights'
+import { state } from '../../core/state'
+import {
+  type OthersTrack,
+  openMicrophone,
+  openMicrophoneAndCamera,
+  type Pass,
+  Room,
+  type RoomEvents,
+  stopAll,
+} from '../../ui/room/room'
+import { toast } from '../../ui/toast'
+import { askRoom } from '../ask-room'
+import type { LiveSession } from '../rules'
+import { countCameras } from './flip'
+import { reveal } from './full'
+import { stopTest } from './microphone-test'
+import { isRecording, stopRecording } from './recording/recording'
+import { deviceProblem } from './rules'
+import { publish, stopSheets } from './sheets'
+import { endVisit, enterState, isHost, isOn, now, own, redraw, sessionNow, tidy, type Visit } from './visit'
+
+/** The page of a session shows: the member's visit is to this one, and members watch without a tap. */
+export function attend(session: LiveSession): void {
+  if (now.visit.session !== session.id) leave(session.id)
+  const { state: stands, hasLeft } = now.visit
+  const isWaiting = stands === 'idle' && !hasLeft && session.status === 'live'
+  if (isWaiting && !isHost(session) && isRegistered() && navigator.onLine) void watch()
+}
+addEventListener('online', redraw)
+
+/** Who only watches leaves with the page. A host goes on in other places, until the session is over. */
+export function followPage(): void {
+  const { visit } = now
+  if (!visit.room && !visit.tracks.length) return
+  const session = sessionNow()
+  const isOver = session ? session.status === 'ended' || session.status === 'cancelled' : !visit.room
+  if (isOver) leave(visit.session, { state: 'ended' })
+  else if (state.view !== 'session' && !isHost(session)) leave()
+}
+addEventListener('pagehide', () => now.visit.room && !isHost() && leave())
+
+/** Opens microphone and camera for the host, unless both are ready. Says whether they are. */
+export async function prepare(): Promise<boolean> {
+  const { visit } = now
+  if (own('microphone') && isOn('camera') === now.withCamera) return true
+  stopAll(visit.tracks)
+  tidy()
+  enterState(visit, 'loading')
+  try {
+    const tracks = now.withCamera ? await openMicrophoneAndCamera(720) : [await openMicrophone()]
+    if (visit.over) {
+      stopAll(tracks)
+      return false
+    }
+    visit.tracks = tracks
+    enterState(visit, 'preview')
+    if (now.withCamera) void countCameras()
+    return true
+  } catch (error) {
+    enterState(visit, 'error', deviceProblem(error as Error))
+    return false
+  }
+}
+
+/**
+ * The host goes live. `markLive` tells the others, once the host can be seen and heard: who comes then finds no empty
+ * stage. It is missing when a running class goes on after a lost connection.
+ */
+export async function goLive(session: LiveSession, markLive?: () => Promise<boolean>): Promise<void> {
+  if (now.visit.session !== session.id) leave(session.id)
+  const { visit } = now
+  if (visit.starting) return
+  visit.starting = true
+  redraw()
+  const { error } = await state.sb!.rpc('tav_live_prepare_session', { p_session: session.id })
+  if (error) toast(error.message || 'Moderator approval is needed for this session.')
+  else {
+    stopTest()
+    if (await prepare()) await broadcast(visit, markLive)
+  }
+  visit.starting = false
+  redraw()
+}
+
+async function broadcast(visit: Visit, markLive?: () => Promise<boolean>): Promise<void> {
+  try {
+    if (markLive) await own('microphone')?.unmute()
+    enterState(visit, 'connecting')
+    if (!(await enter(visit))) return
+    if (!own('microphone'))
+      throw new Error('Your microphone is not ready. Check microphone permission and reconnect.')
+    for (const track of visit.tracks) await visit.room!.publish(track)
+    if (visit.over) return
+    if (markLive && !(await markLive())) {
+      out(visit)
+      return enterState(visit, 'preview')
+    }
+    if (visit.over) return
+    enterState(visit, 'live')
+    reveal()
+    stayAwake(true)
+  } catch (error) {
+    if (visit.over) return
+    out(visit)
+    enterState(visit, 'error', (error as Error).message || 'You could not go live.')
+  }
+}
+
+/** Everybody else: they hear and see, and send only what they may. */
+export async function watch(): Promise<void> {
+  const { visit } = now
+  if (!isRegistered()) return
+  visit.hasLeft = false
+  enterState(visit, 'connecting')
+  try {
+    if (await enter(visit)) enterState(visit, 'watching')
+  } catch (error) {
+    if (visit.over) return
+    out(visit)
+    enterState(visit, 'error', (error as Error).message || 'The class could not load.')
+  }
+}
+
+/** Leaves the room and switches everything off. What was recorded is saved. */
+export function leave(next?: string, more?: Partial<Visit>): void {
+  if (isRecording()) void stopRecording(true)
+  stopSheets()
+  endVisit(next, more)
+  stayAwake(false)
+}
+
+/** The session is over for everybody. */
+export async function close(session: string): Promise<void> {
+  await askRoom('end', session).catch((error) => toast(error.message))
+  if (now.visit.session === session) leave(session, { state: 'ended' })
+}
+
+// ---- The room
+
+async function enter(visit: Visit): Promise<boolean> {
+  const room = new Room(eventsOf(visit))
+  visit.room = room
+  const pass = await askRoom<Pass>('join', visit.session)
+  return room.enter(pass)
+}
+
+function out(visit: Visit): void {
+  visit.room?.leave()
+  visit.room = undefined
+}
+
+const eventsOf = (visit: Visit): RoomEvents => ({
+  changed: redraw,
+  came: (track) => {
+    if (track.source === 'camera' && now.savesData) (track as OthersTrack).receive('small')
+  },
+  gone(track, { id }) {
+    if (id !== uid()) return
+    tidy()
+    if (track.source === 'screen_share') void publish()
+  },
+  deviceLost: ({ source }) => toast(`Your ${source} was disconnected. Connect it and turn it on again.`),
+  reconnecting: () => enterState(visit, 'reconnecting'),
+  reconnected: () => enterState(visit, isHost() ? 'live' : 'watching'),
+  ended(reason) {
+    visit.room = undefined
+    if (reason === 'closed') return leave(visit.session, { state: 'ended' })
+    if (reason === 'lost' && isHost()) {
+      // Camera and microphone stay on: a recording goes on, and so can the class.
+      stopSheets()
+      return enterState(visit, 'idle')
+    }
+    leave(visit.session, { hasLeft: reason !== 'lost' })
+    if (reason === 'elsewhere') toast('You joined this session on another page.')
+    if (reason === 'removed') toast('You were removed from this session.')
+  },
+})
+
+/** The screen of a phone that broadcasts stays on. The browser lets go of it whenever the page is hidden. */
+function stayAwake(on: boolean): void {
+  void lock?.then((held) => held?.release())
+  lock = on ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined
+}
+let lock: Promise<WakeLockSentinel | undefined> | undefined
+document.addEventListener('visibilitychange', () => {
+  if (lock && !document.hidden) stayAwake(true)
+})

@@ -1,0 +1,94 @@
+import { uid } from '../../core/people'
+import { latestAnswer } from '../../ui/latest'
+import { openMicrophone, type Source } from '../../ui/room/room'
+import { askRoom } from '../ask-room'
+import { type Rights, rightsIn } from './data'
+import { prepare } from './joining'
+import { deviceProblem } from './rules'
+import { isHost, isOn, now, own, redraw, send, sessionNow, switchOff, type Visit } from './visit'
+
+// Who may speak is decided by the backend, and enforced in the room. The page follows at once, and asks again around every
+// "on": a moderator may lock the member while the browser still asks for the microphone.
+
+const NOTHING: Rights = {
+  canSpeak: false,
+  locked: false,
+  invited: false,
+  canModerate: false,
+  canManage: false,
+  permissions: [],
+}
+
+/** What the member may do in the session that is open. `checked` is false until that is known. */
+export let rights: Rights & { checked: boolean; session?: string } = { ...NOTHING, checked: false }
+
+/** The host and moderators say who speaks next. */
+export const givesWord = () => isHost() || rights.canManage
+
+const UNCHECKED = 'Microphone access could not be checked. It stays off.'
+
+const newest = latestAnswer(() => `${sessionNow()?.id} ${uid()}`)
+
+/** Fails when there was no answer; by then the microphone is off. */
+export async function checkRights(): Promise<void> {
+  const session = sessionNow()?.id
+  if (!session) return
+  if (rights.session !== session) rights = { ...NOTHING, checked: false, session }
+  const { visit } = now
+  try {
+    await newest(rightsIn(session), (answer) => {
+      rights = { ...answer, checked: true, session }
+      if (visit.problem.startsWith(UNCHECKED)) visit.problem = ''
+    })
+  } catch (error) {
+    rights = { ...NOTHING, checked: true, session }
+    visit.problem = `${UNCHECKED} ${(error as Error).message}`
+    throw error
+  } finally {
+    if (rights.checked && !rights.canSpeak) switchOff(own('microphone'), isHost() ? undefined : own('camera'))
+    redraw()
+  }
+}
+
+let isBusy = false
+export const isTurning = () => isBusy
+
+/** Off never waits for anybody. */
+export async function toggleMicrophone(): Promise<void> {
+  const { visit } = now
+  if (isBusy) return
+  isBusy = true
+  visit.problem = ''
+  redraw()
+  try {
+    if (isOn('microphone')) await own('microphone')!.mute()
+    else await turnOn(visit)
+  } catch (error) {
+    visit.problem = deviceProblem(error as Error)
+  }
+  isBusy = false
+  redraw()
+}
+
+async function turnOn(visit: Visit): Promise<void> {
+  await checkRights()
+  if (!rights.canSpeak)
+    throw new Error('Your microphone is off. Raise your hand and wait for the host to invite you.')
+  if (!visit.room && isHost()) return void (await prepare())
+  if (own('microphone')) await own('microphone')!.unmute()
+  else {
+    const microphone = await openMicrophone()
+    await allow('microphone')
+    await send(visit, microphone)
+  }
+  await checkRights()
+  if (!rights.canSpeak) throw new Error('A moderator has locked your microphone.')
+  if (!isOn('microphone'))
+    throw new Error('The microphone did not start. Check microphone permission and try again.')
+}
+
+/** The room may not have heard yet that the member has the word. */
+export async function allow(source: Source): Promise<void> {
+  const { visit } = now
+  if (visit.room && !visit.room.rights.has(source)) await askRoom('refresh-media', visit.session)
+}

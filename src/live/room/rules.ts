@@ -1,0 +1,102 @@
+import type { Source, Track } from '../../ui/room/room'
+
+/** Somebody in the room, or the member alone before it. */
+export interface Seen {
+  id: string
+  tracks: readonly Pick<Track, 'source' | 'muted'>[]
+}
+
+const find = <Who extends Seen>(person: Who | undefined, source: Source) =>
+  person?.tracks.find((track) => track.source === source && !track.muted) as Who['tracks'][number] | undefined
+
+/**
+ * What the stage shows. A shared screen comes first, the host's before anybody else's, with the host's camera in the
+ * corner. Without one, the host's camera fills the stage, until somebody else turns theirs on: then all stand side by side.
+ */
+export function onStage<Who extends Seen>(people: readonly Who[], hostId: string) {
+  const host = people.find(({ id }) => id === hostId)
+  const camera = find(host, 'camera')
+  const screen = [host, ...people].map((person) => find(person, 'screen_share')).find(Boolean)
+  const cameras = people.filter((person) => find(person, 'camera'))
+  if (screen) return { main: screen, corner: camera, isScreen: true, cameras: [] }
+  if (cameras.some(({ id }) => id !== hostId)) return { isScreen: false, cameras }
+  return { main: camera, isScreen: false, cameras: [] }
+}
+
+/** 1st, 2nd, 3rd, 4th, 11th, 21st. */
+export function ordinal(n: number): string {
+  const isTeen = Math.floor(n / 10) % 10 === 1
+  return n + ((!isTeen && ['st', 'nd', 'rd'][(n % 10) - 1]) || 'th')
+}
+
+/** 1:05 for 65 seconds. */
+export const clock = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+
+// ---- Devices that do not do as asked
+
+/** Why a camera or microphone did not start, in a sentence for the member. */
+export function deviceProblem({ name, message }: Error): string {
+  switch (name) {
+    case 'NotAllowedError':
+    case 'SecurityError':
+      return 'Tavro isn’t allowed to use your camera or microphone. Allow them in your browser or phone settings, then try again.'
+    case 'NotFoundError':
+    case 'OverconstrainedError':
+      return 'No camera or microphone was found on this device.'
+    case 'NotReadableError':
+      return 'Another app is using your camera. Close it and try again.'
+    default:
+      return message || 'Your camera could not start.'
+  }
+}
+
+const CANCELLED = 'Screen sharing was cancelled. Your meeting is still connected.'
+
+/** The same for a screen. Apple's browsers call a cancelled question a refusal. */
+export function screenProblem({ name, message }: Error, isApple: boolean): string {
+  if (name === 'AbortError' || (isApple && name === 'NotAllowedError')) return CANCELLED
+  if (isApple) {
+    return `Safari could not connect your screen share. Stop Sharing in the system panel, return to Tavro and try again. You can also use Show photo / PDF. ${message}`
+  }
+  if (name === 'NotAllowedError') {
+    return 'Screen sharing was cancelled or blocked. Try again and choose Entire Screen. If that option is missing, check your browser or computer screen-recording permissions.'
+  }
+  if (name === 'NotReadableError') {
+    return 'Your computer could not capture that screen. Check screen-recording permissions or try another screen.'
+  }
+  return 'Screen sharing could not start. Try Chrome or Edge on a computer and choose Entire Screen in the sharing window.'
+}
+
+/** Safari, and every browser of phones and tablets that is Safari underneath. */
+export const isApple = ({ userAgent, platform, maxTouchPoints }: Navigator) =>
+  /iPhone|iPad|iPod/.test(userAgent) ||
+  (platform === 'MacIntel' && maxTouchPoints > 1) ||
+  (/Safari/.test(userAgent) && !/Chrome|Chromium|Edg|OPR|Android/.test(userAgent))
+
+// ---- Recording
+
+const MP4 = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4']
+const WEBM = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
+
+/** The first type that the browser can write. An MP4 file takes its time from the sound: without it, WebM is safer. */
+export const recordingType = (hasSound: boolean, isSupported: (type: string) => boolean) =>
+  (hasSound ? [...MP4, ...WEBM] : [...WEBM, ...MP4]).find(isSupported) ?? ''
+
+export function recordingName(title: string, type: string, now: Date): string {
+  const name = title
+    .replace(/[^A-Za-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 40)
+  return `Tavro-Live-${name || 'class'}-${now.toISOString().slice(0, 10)}.${type.includes('mp4') ? 'mp4' : 'webm'}`
+}
+
+/** What travels and is recorded as one picture: sheets, the board, a whole class. */
+export const FRAME = { width: 1280, height: 720 }
+
+/** Where a picture lies that is shown whole, in the middle of the frame. */
+export function fitted(width: number, height: number) {
+  const scale = Math.min(FRAME.width / width, FRAME.height / height)
+  const [w, h] = [width * scale, height * scale]
+  return { x: (FRAME.width - w) / 2, y: (FRAME.height - h) / 2, width: w, height: h }
+}

@@ -1,0 +1,64 @@
+import { openScreen, type Sending } from '../../ui/room/room'
+import { toast } from '../../ui/toast'
+import { isApple, screenProblem } from './rules'
+import { now, own, redraw, send, switchOff } from './visit'
+
+export const canShareScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {})
+
+const WHOLE_SCREEN = {
+  video: { width: 1920, height: 1080, frameRate: 15 },
+  audio: true,
+  preferCurrentTab: false,
+  selfBrowserSurface: 'include',
+  surfaceSwitching: 'include',
+  systemAudio: 'include',
+} as DisplayMediaStreamOptions
+
+/** Letters need sharp edges more than smooth motion. */
+const PICTURE: Sending = { codec: 'h264', oneSize: true, bitrate: 2_500_000, frames: 15 }
+
+/** Shares the member's screen, or stops sharing it. The browser asks which one, and may be slow about it. */
+export async function toggleScreen(): Promise<void> {
+  const { visit } = now
+  if (own('screen_share')) {
+    stopScreen()
+    return toast('You stopped sharing your screen.')
+  }
+  if (visit.asksForScreen) {
+    return toast('Screen sharing is still starting. Complete or stop sharing in the system panel first.')
+  }
+  const apple = isApple(navigator)
+  Object.assign(visit, { asksForScreen: true, problem: '' })
+  redraw()
+  toast(
+    apple
+      ? 'Approve sharing in Safari’s system panel, then return to Tavro. Your microphone carries your voice; device playback audio is not included.'
+      : 'To show your whole computer screen, choose Entire Screen, select your display, then click Share. You can also choose a window or tab.',
+  )
+  const patience = setTimeout(() => {
+    visit.problem =
+      'Still waiting for screen sharing. Complete the system panel and return to Tavro. If it remains stuck, stop sharing there and try again.'
+    redraw()
+  }, 15_000)
+  try {
+    for (const track of await openScreen(apple ? { video: true } : WHOLE_SCREEN)) {
+      const isPicture = track.source === 'screen_share'
+      if (isPicture) track.media.contentHint = 'detail'
+      await send(visit, track, isPicture ? PICTURE : {})
+    }
+    visit.problem = ''
+    if (own('screen_share'))
+      toast('Screen share connected. Return to Tavro if the system sharing panel is still open.')
+  } catch (error) {
+    if (visit.over) return
+    stopScreen()
+    visit.problem = screenProblem(error as Error, apple)
+    toast(visit.problem)
+  } finally {
+    clearTimeout(patience)
+    visit.asksForScreen = false
+    redraw()
+  }
+}
+
+export const stopScreen = () => switchOff(own('screen_share'), own('screen_share_audio'))

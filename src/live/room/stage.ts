@@ -1,0 +1,112 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isMine } from '../../core/people'
+import { picture, trackOf } from '../../ui/room/room'
+import type { LiveSession } from '../rules'
+import { dock } from './dock'
+import { isFullScreen, setFull } from './full'
+import { onStage } from './rules'
+import { isHost, isIn, isOn, now, own, people } from './visit'
+
+/** The picture of a live session, with the controls under it. */
+export function stageArea(session: LiveSession) {
+  const everybody = people()
+  const { main, corner, isScreen, cameras } = onStage(everybody, session.hostId)
+  // Before the class there is nothing to see but a host's own camera, once it is on.
+  const isEarly = session.status === 'scheduled' && !main
+  const host = everybody.find(({ id }) => id === session.hostId)
+  const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') !== undefined
+  return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly} @keydown=${leaveFull}>
+    <div class="lr-stage ${isScreen ? 'lr-screen' : now.isWhole ? 'lr-whole' : ''}" ?hidden=${isHeardOnly && !isFullScreen()}>
+      ${
+        cameras.length
+          ? html`<div class="lr-cameras" role="group" aria-label="Live cameras">
+              ${repeat(
+                cameras,
+                ({ id }) => id,
+                (person) => tile(person, person === host),
+              )}
+            </div>`
+          : html`<video class="lr-main" ${picture(main)}></video>
+              <video class="lr-corner" ?hidden=${!corner} ${picture(corner)}></video>`
+      }
+      ${isHost(session) ? forHost(session) : forGuest(main !== undefined || cameras.length > 0, isScreen)}
+    </div>
+    ${dock(session)}
+  </div>`
+}
+
+function leaveFull(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || !isFullScreen()) return
+  event.stopPropagation()
+  setFull(false)
+}
+
+function tile(person: ReturnType<typeof people>[number], isHost: boolean) {
+  const { id, name } = person
+  const label = isMine(id) ? 'Your camera' : `${name || 'Member'} camera`
+  return html`<figure>
+    <video aria-label=${label} ${picture(trackOf(person, 'camera'))}></video>
+    <figcaption>${isMine(id) ? 'You' : name || 'Member'} · ${isHost ? 'Host' : 'Member'}</figcaption>
+  </figure>`
+}
+
+// ---- What is written over the picture
+
+const over = (title: unknown, text: unknown = '', button: unknown = nothing) =>
+  html`<div class="lr-over" role="status"><b>${title}</b><p>${text}</p>${button}</div>`
+
+const button = (action: string, label: string) =>
+  html`<button class="btn primary" type="button" data-action=${action}>${label}</button>`
+
+const failed = (action: string) => over('Something went wrong', now.visit.error, button(action, 'Try again'))
+const reconnecting = over('Reconnecting…', 'Your connection dropped. Hold on.')
+
+function forHost({ status }: LiveSession) {
+  const { state } = now.visit
+  if (state === 'loading') return over('Starting your camera…')
+  if (state === 'connecting') return over('Going live…')
+  if (state === 'reconnecting') return reconnecting
+  if (state === 'error') return failed(status === 'live' ? 'lk-rejoin' : 'lk-preview')
+  if (state === 'live') return nothing
+  if (status === 'live') {
+    return over(
+      "You're live, but your camera isn't connected",
+      'Members are waiting. Reconnect to carry on.',
+      button('lk-rejoin', 'Reconnect camera'),
+    )
+  }
+  return preview()
+}
+
+/** The host's camera is on before anybody else can see it. */
+const preview = () => html`<div class="lr-preview">
+  <span>Preview: only you can see this</span>
+  ${own('camera') ? html`<button class="btn small" type="button" data-lr="flip">Flip camera</button>` : nothing}
+  <button class="btn small" type="button" data-live-audio="mic" aria-pressed=${isOn('microphone')}>
+    🎤 ${isOn('microphone') ? 'Microphone on · turn off' : 'Microphone off · turn on'}
+  </button>
+  <button class="btn small" type="button" data-live-camera="toggle">${isOn('camera') ? 'Camera off' : 'Camera on'}</button>
+</div>`
+
+function forGuest(hasPicture: boolean, isScreen: boolean) {
+  const { state, room } = now.visit
+  if (state === 'error') return failed('lk-watch')
+  if (state === 'connecting') return over('Connecting…')
+  if (state === 'reconnecting') return reconnecting
+  if (state === 'ended') return over('This class has ended', 'Thanks for watching.')
+  if (state !== 'watching') {
+    return over(
+      html`<span class="lv-dot"></span> Live now`,
+      html`Tap to watch. Video uses mobile data; turn on <b>Save data</b> for a smaller picture.`,
+      button('lk-watch', 'Watch live'),
+    )
+  }
+  if (room?.soundHeld && !now.isSilent) {
+    return html`<div class="lr-over soft">
+      <button class="btn primary" type="button" data-live-audio="sound">🔊 Turn sound on</button>
+    </div>`
+  }
+  if (!hasPicture) return over('Waiting for the host’s camera…', 'The class will appear here in a moment.')
+  return isScreen ? html`<span class="lr-pill">🖥 Screen share</span>` : nothing
+}

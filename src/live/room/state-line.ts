@@ -1,0 +1,13 @@
+import { myHand } from './hands'
+import { rights } from './microphone'
+import { isHost, isIn, isOn, now } from './visit'
+
+/** In one line, what the member's microphone does and what they wait for. */
+export function stateLine(): string {
+  if (!isIn()) return isHost() ? 'Not live yet · start when you are ready' : 'Join to listen'
+  if (now.visit.state === 'reconnecting') return 'Reconnecting · microphone stays under your control'
+  if (rights.locked) return 'Muted by moderator · listening only'
+  if (isOn('microphone')) return 'Your microphone is on'
+  if (rights.invited) return 'Your turn · tap Mic to speak'
+  return myHand() ? 'Waiting for your turn · microphone off' : 'Listening · microphone off'
+}
