@@ -1,4 +1,4 @@
-import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { type Browser, type BrowserContext, chromium, type Page } from '@playwright/test'
 import { startTown, type Town } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
@@ -80,16 +80,10 @@ async function weigh(years: number): Promise<Figure[]> {
       },
       { what: 'its questions to the backend', measured: questions / minutes, unit: 'a minute', atMost: 1 },
     )
-    const first: number[] = []
-    for (let time = 0; time < 5; time++) {
-      const visitor = await phone()
-      first.push(await firstPost(await visitor.newPage(), town.siteUrl))
-      await visitor.close()
-    }
     figures.push(
       {
-        what: 'first post on screen after its data, processor slowed 6 times',
-        measured: Math.min(...first),
+        what: 'first post on screen after its data, on a phone six times slower',
+        measured: 6 * (await firstPost(browser, await phone(), town.siteUrl)),
         unit: 'ms',
         atMost: 500,
       },
@@ -116,28 +110,45 @@ async function someNews(town: Town): Promise<void> {
   )
 }
 
-/** How soon the first post shows once its data are here. */
-async function firstPost(page: Page, url: string): Promise<number> {
-  const line = await page.context().newCDPSession(page)
-  await line.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+interface Step {
+  name: string
+  /** When it began, and how long it ran, in microseconds; `tdur` counts the thread's own time alone. */
+  ts: number
+  tdur?: number
+  pid: number
+  tid: number
+  args: { data?: { url?: string; requestId?: string } }
+}
+
+/** How long the page's thread works from the arrival of the first posts until one is on the screen. */
+async function firstPost(browser: Browser, visitor: BrowserContext, url: string): Promise<number> {
+  const page = await visitor.newPage()
   // Looks before each frame. The message comes right after the frame that paints the first post.
   await page.addInitScript(`
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => { window.firstPostAt = performance.now() }
+    port1.onmessage = () => { performance.mark('first post'); window.hasPost = true }
     requestAnimationFrame(function look() {
       if (document.querySelector('[data-feed-post]')) port2.postMessage(0)
       else requestAnimationFrame(look)
     })`)
+  const timeline = 'disabled-by-default-devtools.timeline'
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'blink.user_timing', timeline] })
   await page.goto(url, { waitUntil: 'commit' })
-  const shown = await page.waitForFunction(() => (window as { firstPostAt?: number }).firstPostAt)
-  const at = (await shown.jsonValue())!
-  const here = await page.evaluate(
-    () =>
-      (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).find((one) =>
-        one.name.includes('tav_board'),
-      )!.responseEnd,
-  )
-  return at - here
+  await page.waitForFunction(() => 'hasPost' in window)
+  const { traceEvents: steps }: { traceEvents: Step[] } = JSON.parse(`${await browser.stopTracing()}`)
+  await visitor.close()
+
+  const shown = steps.find(({ name }) => name === 'first post')!
+  const asked = steps.findLast(
+    ({ name, args }) => name === 'ResourceSendRequest' && args.data?.url?.includes('tav_board'),
+  )!
+  const here = steps.find(
+    ({ name, args }) => name === 'ResourceFinish' && args.data?.requestId === asked.args.data!.requestId,
+  )!
+  return steps
+    .filter(({ name, pid, tid }) => name === 'RunTask' && pid === shown.pid && tid === shown.tid)
+    .filter(({ ts }) => ts >= here.ts && ts < shown.ts)
+    .reduce((sum, { tdur = 0 }) => sum + tdur / 1000, 0)
 }
 
 /**
