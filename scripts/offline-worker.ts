@@ -20,7 +20,7 @@ export function offlineWorker(root: string): Plugin {
     enforce: 'post',
     async generateBundle(_options, bundle) {
       const chunks = Object.values(bundle).filter((file): file is Chunk => file.type === 'chunk')
-      const asked = chunks.filter((chunk) => comesWhenAsked(this, chunk.facadeModuleId))
+      const asked = chunks.filter((chunk) => chunk.moduleIds.some((id) => comesWhenAsked(this, id)))
       const code = neededAhead(chunks, new Set(asked))
       const still = publicFiles(join(root, 'site/public'))
 
@@ -59,11 +59,12 @@ export function offlineWorker(root: string): Plugin {
   }
 }
 
-/** Whether only an `about.ts` leads to this module, and does not call it needed by everybody. */
-function comesWhenAsked(build: Rolldown.PluginContext, id: string | null): boolean {
-  const from = (id && build.getModuleInfo(id)?.dynamicImporters) || []
-  return from.length > 0 && from.every((file) => file.endsWith('/about.ts') && !isAhead(file))
-}
+/** Whether it is the code of a feature whose `about.ts` does not call it needed by everybody. */
+const comesWhenAsked = (build: Rolldown.PluginContext, id: string) =>
+  (build.getModuleInfo(id)?.dynamicImporters ?? []).some(
+    (file) => file.endsWith('/about.ts') && !isAhead(file),
+  )
+
 const isAhead = (about: string) => /^ {2}ahead: true,$/m.test(readFileSync(about, 'utf8'))
 
 /** The code and styles that the pages reach without the chunks that come when they are asked for. */
@@ -71,10 +72,11 @@ function neededAhead(chunks: Chunk[], asked: Set<Chunk>): Set<string> {
   const named = new Map(chunks.map((chunk) => [chunk.fileName, chunk]))
   const needed = new Set<string>()
   const visit = (chunk: Chunk | undefined) => {
-    if (!chunk || asked.has(chunk) || needed.has(chunk.fileName)) return
+    if (!chunk || needed.has(chunk.fileName)) return
     needed.add(chunk.fileName)
     for (const style of chunk.viteMetadata?.importedCss ?? []) needed.add(style)
-    for (const name of [...chunk.imports, ...chunk.dynamicImports]) visit(named.get(name))
+    for (const name of chunk.imports) visit(named.get(name))
+    for (const name of chunk.dynamicImports) if (!asked.has(named.get(name)!)) visit(named.get(name))
   }
   for (const chunk of chunks) if (chunk.isEntry) visit(chunk)
   return needed
