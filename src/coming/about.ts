@@ -115,7 +115,6 @@ export default {
       ],
     },
     prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
-    activity: { who: 'moderators', tool: [40, 'Activity'] },
   },
   entries: {
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },

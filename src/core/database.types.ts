@@ -1153,6 +1153,13 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
+      tav_activity: {
+        Args: {
+          p_before: string | null
+          p_days: string[] | null
+        }
+        Returns: Json
+      }
       tav_admin_control: {
         Args: {
           p_action: string | null

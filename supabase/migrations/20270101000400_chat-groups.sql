@@ -273,6 +273,13 @@ create trigger check_chat_report before insert on public.chat_reports
   for each row when (current_user = 'authenticated') execute function app.check_chat_report();
 
 
+-- For the moderators' page of what goes on in town.
+create or replace function app.chat_sent(p_since timestamptz) returns table (author_id uuid, created_at timestamptz)
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select author_id, created_at from chat_messages where created_at >= p_since
+$$;
+
+
 -- What the page shows of the rooms, in its order. Retired ones are for those who can bring them back.
 create function public.chat_group_cards() returns table (
   id uuid, slug text, name text, kind text, colour text, blurb text, is_placeholder boolean, archived boolean,

@@ -697,4 +697,12 @@ end $$;
 create trigger check_live_comment before insert on public.live_comments
   for each row when (current_user = 'authenticated') execute function app.check_live_comment();
 
+
+-- For the moderators' page of what goes on in town.
+create or replace function app.classes_started(p_since timestamptz)
+returns table (id uuid, host_id uuid, title text, status text, started_at timestamptz)
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select id, host_id, title, status, started_at from live_sessions where started_at >= p_since
+$$;
+
 alter publication supabase_realtime add table public.live_sessions, public.live_comments, public.live_mutes;

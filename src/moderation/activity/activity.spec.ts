@@ -1,0 +1,55 @@
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+test('a moderator sees how the town is doing, and finds who did what', async ({ town, memberPage }) => {
+  const author = await town.member({ firstName: 'Yejide', surname: 'Alao' })
+  const reader = await town.member()
+  const moderator = await town.member({ moderator: true })
+  const [post] = (await town.sql(
+    `insert into threads (title, body, author_id) values ('Yam festival', 'Come early', $1) returning id`,
+    [author.id],
+  )) as { id: string }[]
+  await town.sql('insert into replies (thread_id, body, author_id) values ($1, $2, $3)', [
+    post!.id,
+    'I bring drums',
+    reader.id,
+  ])
+  await town.sql('insert into likes (thread_id, user_id) values ($1, $2)', [post!.id, reader.id])
+
+  const page = await memberPage(moderator)
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByText('Moderator tools').first().click()
+  await page
+    .getByRole('navigation', { name: 'All categories' })
+    .getByRole('button', { name: 'Activity' })
+    .click()
+  await expect(page.getByRole('heading', { name: 'Activity', exact: true })).toBeVisible()
+  await expect(page.locator('#actPosts')).toContainText('Yam festival')
+  await expectAccessible(page, '#activityView')
+  if (process.env.SHOTS) {
+    await page.screenshot({ path: `${process.env.SHOTS}/activity-390.png`, fullPage: true })
+    await page.setViewportSize({ width: 1440, height: 900 })
+    await page.screenshot({ path: `${process.env.SHOTS}/activity-1440.png`, fullPage: true })
+    await page.setViewportSize({ width: 390, height: 844 })
+  }
+
+  const today = page
+    .getByRole('group', { name: /^Posts, replies/ })
+    .getByRole('button')
+    .last()
+  await today.click()
+  await expect(page.locator('#actCaption')).toContainText(/comments?/)
+  await today.click()
+  await expect(page.locator('#actCaption')).toContainText("Tap a bar for that day's details.")
+
+  const stream = page.locator('#actFeed').getByRole('listitem')
+  await page.getByLabel('Search the activity').fill('drums')
+  await expect(stream).toHaveText([/replied to Yam festival.*I bring drums/s])
+  await page.getByRole('button', { name: /^Chat \(/ }).click()
+  await expect(page.getByText('Nothing matches that search in this period.')).toBeVisible()
+  await page.getByRole('tab', { name: 'Last 30 days' }).click()
+  await page.getByRole('button', { name: /^Everything \(/ }).click()
+  await stream.getByRole('link', { name: 'Yam festival' }).click()
+  await expect(page.getByRole('heading', { name: 'Yam festival' })).toBeVisible()
+})
