@@ -706,3 +706,38 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 
 alter publication supabase_realtime add table public.live_sessions, public.live_comments, public.live_mutes;
+
+
+-- Santa -----------------------------------------------------------------------------------------------------
+
+-- A moderator lets him greet everybody. Open pages hear it through the change feed; one that opens a moment later asks.
+create table public.tav_santa_events (
+  id         uuid primary key default gen_random_uuid(),
+  expires_at timestamptz not null default now() + interval '2 minutes'
+);
+alter table public.tav_santa_events enable row level security;
+create policy "everyone reads" on public.tav_santa_events for select to anon, authenticated using (true);
+grant select on public.tav_santa_events to anon, authenticated;
+alter publication supabase_realtime add table public.tav_santa_events;
+
+create function public.tav_santa_event() returns jsonb
+language sql stable set search_path = public, app, pg_temp as $$
+  select to_jsonb(event) from tav_santa_events event where expires_at > now() order by expires_at desc limit 1
+$$;
+grant execute on function public.tav_santa_event to anon, authenticated;
+
+create function public.tav_santa_broadcast() returns jsonb
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  event tav_santa_events;
+begin
+  if not app.is_moderator() then
+    raise exception 'Only moderators can play the greeting for everybody.';
+  end if;
+  perform app.keep_pace('santa', 6, '1 minute');
+  delete from tav_santa_events where expires_at <= now();
+  insert into tav_santa_events default values returning * into event;
+  perform app.log_action('let Santa greet everybody', null, null);
+  return to_jsonb(event);
+end $$;
+grant execute on function public.tav_santa_broadcast to authenticated;

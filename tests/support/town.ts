@@ -75,6 +75,12 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
           context.on('console', (message) => {
             if (message.type() === 'error') heard.push(`${message.text()} (${message.location().url})`)
           })
+          // In December and January Santa would walk through long tests.
+          await context.addInitScript(() => {
+            if (window !== window.top || !location.protocol.startsWith('http')) return
+            const day = new Date().toLocaleDateString('en-CA', { timeZone: 'Africa/Lagos' })
+            localStorage.setItem('tavro-santa-visits-v1', JSON.stringify({ day, last: Date.now(), count: 3 }))
+          })
           // The test has no internet: other sites answer with nothing.
           await context.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) =>
             route.fulfill({ status: 200, body: '' }),
