@@ -936,6 +936,21 @@ export type Database = {
           { foreignKeyName: 'tav_post_reposts_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      tav_santa_events: {
+        Row: {
+          expires_at: string
+          id: string
+        }
+        Insert: {
+          expires_at?: string
+          id?: string
+        }
+        Update: {
+          expires_at?: string
+          id?: string
+        }
+        Relationships: []
+      }
       tav_site_edition: {
         Row: {
           id: number
@@ -1535,6 +1550,14 @@ export type Database = {
           p_slug: string | null
         }
         Returns: string
+      }
+      tav_santa_broadcast: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_santa_event: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
       }
       tav_search: {
         Args: {

@@ -208,7 +208,12 @@ async function openMeeting({ currentTarget }: Event): Promise<void> {
 async function prepare(): Promise<void> {
   const me = uid()
   await ask(state.sb!.rpc('tav_live_invitation_prepare', { p_invitation: invitation.own!.id }))
-  await Promise.all([refreshInvitation(), loadSessions(), refreshHostAccess()])
-  const session = invitation.own?.session_id
-  if (session && me === uid()) go('session', session)
+  const [own] = await Promise.all([
+    ask<Invitation | null>(state.sb!.rpc('tav_live_link_self')),
+    loadSessions(),
+    refreshHostAccess(),
+  ])
+  if (me !== uid() || !own) return
+  invitation.own = own
+  if (own.session_id) go('session', own.session_id)
 }

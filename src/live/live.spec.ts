@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { plays } from '../../tests/support/live-class'
 import { expect, test } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
@@ -23,8 +24,6 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
 
   const request = moderator.locator('.lv-request', { hasText: ada.name })
   await expect(request).toContainText('Cocoa farming questions')
-  await host.screenshot({ path: '/tmp/live/host-1.png', fullPage: true })
-  await moderator.screenshot({ path: '/tmp/live/moderator-1.png', fullPage: true })
   await request.getByRole('button', { name: 'Approve this session' }).click()
   await expect(request).toBeHidden()
 
@@ -36,10 +35,19 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await guest.getByRole('button', { name: 'Join meeting' }).click()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   expect(guest.url()).not.toContain('meeting=')
-  await guest.screenshot({ path: '/tmp/live/guest-1.png' })
   await host.getByRole('button', { name: 'People' }).click()
-  await host.screenshot({ path: '/tmp/live/host-2.png' })
   await host.getByRole('button', { name: 'Admit', exact: true }).click()
   await expect(guest.getByRole('heading', { name: 'Cocoa farming questions' })).toBeVisible()
-  await guest.screenshot({ path: '/tmp/live/guest-2.png', fullPage: true })
+  await host.getByRole('button', { name: 'Close People' }).click()
+
+  await host.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await plays(guest, '.lr-main')
+
+  await host.getByRole('button', { name: 'End the live for everyone' }).click()
+  await host.getByLabel('Next meeting').fill('2020-01-01T10:00')
+  await host.getByRole('button', { name: 'End session for everyone' }).click()
+  await expect(host.getByText('Choose a future meeting date.')).toBeVisible()
+  await host.getByLabel('Next meeting').fill('')
+  await host.getByRole('button', { name: 'End session for everyone' }).click()
+  for (const page of [host, guest]) await expect(page.getByText('This class has ended')).toBeVisible()
 })

@@ -4,6 +4,7 @@ export default {
   places: {
     live: {
       address: '#live',
+      narrow: true,
       menu: [10, 'Tavro Live'],
       preview: [
         'Tavro Live',

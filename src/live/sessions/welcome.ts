@@ -29,7 +29,7 @@ export function showWelcome(): void {
 
 const card = html`
   <div class="row-of">
-    <img src="/art/mark.svg" width="44" height="44" alt="Tavro Arkelo" />
+    <img class="lv-mark" src="/art/mark.svg" width="44" height="44" alt="Tavro Arkelo" />
     <span class="tag good">● You're invited</span>
   </div>
   <p>Sign into Tavro, then open the invitation link from your host.</p>
