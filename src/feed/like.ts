@@ -1,3 +1,4 @@
+import { errMsg } from '../core/backend'
 import { likeCount, uid } from '../core/people'
 import { requireWrite } from '../core/rights'
 import { state } from '../core/state'
@@ -25,7 +26,7 @@ export async function toggleLike(postId: string): Promise<void> {
   if (error && error.code !== '23505') {
     // A newer count may have come in meanwhile; it is right without this like.
     show(postId, liked, likeCount(postId) === shown ? before : likeCount(postId))
-    toast('Your like was not saved. Please try again.')
+    toast(errMsg(error, 'Your like was not saved. Please try again.'))
   } else showUnderWay()
 }
 

@@ -152,6 +152,17 @@ begin
   return app.is_complete(me) and not app.is_suspended(me) and app.restriction(me, p_key) is null;
 end $$;
 
+-- Tells the caller why a feature is closed to them, if it is.
+create function app.refuse_restricted(p_key text) returns void
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  reason text := app.restriction(auth.uid(), p_key);
+begin
+  if reason is not null then
+    raise exception 'Your account is restricted: %', reason;
+  end if;
+end $$;
+
 -- The same question with an answer in words. Gives the caller's id.
 create function app.require_write(p_key text default null) returns uuid
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
@@ -170,9 +181,7 @@ begin
   if not app.is_complete(me) then
     raise exception 'Finish your profile before taking part. Your phone number stays private.';
   end if;
-  if app.restriction(me, p_key) is not null then
-    raise exception 'Your account is restricted: %', app.restriction(me, p_key);
-  end if;
+  perform app.refuse_restricted(p_key);
   return me;
 end $$;
 

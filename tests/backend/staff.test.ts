@@ -239,6 +239,43 @@ test('a post is hidden with a reason, which stays on record', async () => {
   await work(me, 'post_status', { id: post, status: 'visible', reason })
 })
 
+describe('a restricted member is told why', () => {
+  const upload = (path: string) =>
+    `insert into threads (title, images) values ('Daily update', array['${path}'])`
+  test.each<[feature: string, statement: (me: string) => string]>([
+    ['posts', () => `insert into threads (title, body) values ('Daily update', 'Good morning')`],
+    ['comments', () => `insert into replies (thread_id, body) values ('${post}', 'Thank you')`],
+    [
+      'chat',
+      () =>
+        `insert into chat_messages (room, body) select slug, 'Hello' from chat_groups where kind = 'channel'`,
+    ],
+    ['chat', () => `select tav_chat_direct_action('request', '${author}')`],
+    ['groups', () => `select member_group_action('create', null, '{"name": "Farmers", "colour": "navy"}')`],
+    ['reactions', () => `insert into likes (thread_id) values ('${post}')`],
+    ['reactions', () => `select tav_repost('${post}', false)`],
+    ['follows', () => `select tav_follow_action('${author}', 'request')`],
+    ['media', (me) => upload(`${me}/picture1.jpg`)],
+    ['live', () => `select tav_live_link_request('How to graft cocoa')`],
+  ])('%s', async (feature, statement) => {
+    const { id } = await town.member()
+    expect(await town.try(signedIn(id), statement(id))).toBeInstanceOf(Array)
+    await control(owner, 'save_limits', { ...sanction(), user_id: id, blocked: [feature] })
+    expect(await town.try(signedIn(id), statement(id))).toBe(`Your account is restricted: ${reason}`)
+  })
+
+  test('a daily limit ends at midnight in Nigeria', async () => {
+    const { id } = await town.member()
+    const publish = () =>
+      town.as(signedIn(id), `insert into threads (title, body) values ('Daily update', 'Hello')`)
+    await control(owner, 'save_limits', { ...sanction(), user_id: id, blocked: [], daily_posts: '1' })
+    await publish()
+    await expect(publish()).rejects.toThrow('You have reached your limit of 1 new posts a day.')
+    await town.sql(`update app.day_counts set day = day - 1 where member_id = $1`, [id])
+    await publish()
+  })
+})
+
 test('moderators are in nobody’s reach but the owner’s, and nobody decides about themselves', async () => {
   const me = await staff(['members'])
   const { id: moderator } = await town.member({ moderator: true })

@@ -39,7 +39,7 @@ export async function sendMessage(event: SubmitEvent): Promise<void> {
 let underWay: { id: string; room: string; body: string } | null = null
 
 async function tellWhy(reason: string): Promise<void> {
-  if (/too fast|Write a message|allowed in the chat|Join this group/.test(reason)) {
+  if (/too fast|Write a message|allowed in the chat|Join this group|restricted/.test(reason)) {
     toast(reason)
     if (reason.includes('Join')) await loadGroups()
   } else if (reason.includes('row-level security')) {

@@ -81,3 +81,38 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await expectAccessible(owner, '#listView')
   await shot(owner, 'list')
 })
+
+test('who reads on for long on a wide screen is shown the sponsor again, once', async ({ town, page }) => {
+  const author = await town.member()
+  await town.sql(
+    `insert into sponsors (name, starts_on, ends_on) values ('Soriba Bakery', '2020-01-01', '2040-01-01')`,
+  )
+  await town.sql(
+    `insert into threads (title, body, author_id, category) select 'Shout-out ' || n, repeat(E'Thank you\\n', 20), $1, 'shoutouts'
+     from generate_series(1, 15) n`,
+    [author.id],
+  )
+  await page.clock.install()
+  await page.setViewportSize({ width: 1000, height: 700 })
+  await page.goto('/')
+  await expect(page.getByText('SPONSORED').first()).toBeVisible()
+  const card = page.getByRole('complementary', { name: 'Sponsored advert' })
+  const read = async () => {
+    for (let step = 0; step < 4; step++) {
+      await page.mouse.wheel(0, 500)
+      await page.clock.runFor(100)
+    }
+  }
+  await read()
+  await expect(card).toBeHidden()
+  await page.clock.runFor(8000)
+  await read()
+  await expect(card).toBeVisible()
+  await shot(page, 'pop-out')
+  await page.clock.runFor(10_000)
+  await expect(card).toBeHidden()
+  await page.reload()
+  await page.clock.runFor(9000)
+  await read()
+  await expect(card).toBeHidden()
+})

@@ -1,0 +1,45 @@
+-- The town's businesses, who helps the moderators, and what its editors have written.
+
+create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
+  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
+$$;
+
+insert into sponsors (name, tagline, link_url, placement, starts_on, ends_on, created_at)
+select name, tagline, link, placement, app.lagos_day() + starts, app.lagos_day() + ends, now() + starts * interval '1 day'
+from (values
+  ('Ferun Phones & Accessories', '10% off phone repairs for Tavro members this month', 'https://ferun-phones.example', 'banner', -9, 18),
+  ('Soriba Bakery', 'Warm bread from six in the morning', '', 'banner', -3, 3),
+  ('Meleku Cocoa Union', 'Fair weights since 1988', 'https://meleku-cocoa.example', 'sidebar', -30, 60),
+  ('Arkelo Motors', 'Your lift to Akure and back', 'https://arkelo-motors.example', 'sidebar', -12, 15),
+  ('Harvest Fair', 'Two days of music and yam', '', 'banner', -40, -33)
+) spots (name, tagline, link, placement, starts, ends);
+insert into sponsor_clicks (sponsor_id, clicks) select id, 20 + char_length(tagline) from sponsors where link_url <> '';
+
+insert into ad_requests (business, contact_name, phone, weeks, preferred_start, tagline, notes, created_at) values
+  ('Sade''s Fabrics', 'Sade Omotoso', '0800 000 0005', 4, app.lagos_day() + 3, 'New aṣọ òkè every Friday',
+   E'[TavroBusiness:advert:advert-month] Four-week advert | ₦10,000 · 28 days\nCan you help with the picture?', now() - interval '5 hours'),
+  ('Akinlade Farm', 'Tunde Akinlade', '0800 000 0004', 4, app.lagos_day() + 7, '',
+   E'[TavroBusiness:service:cocoa-partner] Cocoa supplier introductions | Free\nTwelve bags a month, dried well.', now() - interval '2 days');
+
+insert into app.staff_access (member_id, title, duties, accepted_at, expires_at) values
+  (pg_temp.member(12), 'Learning & opportunities', '{opportunities}', now() - interval '20 days', now() + interval '70 days'),
+  (pg_temp.member(15), 'Posts assistant', '{content}', null, now() + interval '30 days');
+insert into app.staff_activity (actor_id, action, scope, member_id, created_at) values
+  (pg_temp.member(3), 'assigned', 'opportunities', pg_temp.member(12), now() - interval '21 days'),
+  (pg_temp.member(12), 'accepted', 'own duties', pg_temp.member(12), now() - interval '20 days'),
+  (pg_temp.member(3), 'assigned', 'content', pg_temp.member(15), now() - interval '1 hour');
+
+insert into app.opportunities (
+  id, name, agency, url, source, category, region, benefit, who, steps, note, status, deadline, checked
+) values
+  (gen_random_uuid(), 'Solar installation course', 'Ondo Skills Centre', 'https://skills.example/solar', 'https://skills.example',
+   'Practical skills', 'ondo', 'Eight weeks of training with tools and lunch.', 'Anybody from 18 who finished school.',
+   'Fill in the form and come to the open day.', 'Bring two photographs.', 'open', app.lagos_day() + 24, app.lagos_day()),
+  (gen_random_uuid(), 'Grants for young traders', 'Small Business Fund', 'https://fund.example/traders', 'https://fund.example',
+   'Business', 'national', 'Up to ₦250,000 to begin or enlarge a shop.', 'Traders below 35 with a business name.',
+   '', 'Nobody has to pay a fee for it.', 'check', null, app.lagos_day() - 6);
+
+insert into app.site_pages (id, title, body, link_label, link, published, in_menu) values
+  (gen_random_uuid(), 'Clinic & emergencies',
+   E'The health centre at Soriba is open every day from 8:00 to 18:00.\n\nAt night ask for the nurse on duty at the blue house behind it.',
+   '', '', true, true);
