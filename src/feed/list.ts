@@ -97,7 +97,9 @@ function noPosts() {
 function visibleThreads(): Thread[] {
   const { threads, cat, sort, q } = state
   const name = [uid(), dailyLocked(), cat, sort, q].join(' ')
-  if (shelf.name !== name) openShelf(name)
+  // Between the newest posts and those on the shelf there may be others that the page missed while it slept.
+  const wasAway = shelf.openedAt && (threads[BOARD_LENGTH - 1]?.createdAt ?? 0) > shelf.openedAt
+  if (shelf.name !== name || wasAway) openShelf(name)
   return inOrder(threads, shelf.posts, minuteNow())
 }
 
