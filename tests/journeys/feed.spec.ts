@@ -457,6 +457,35 @@ test('a post stays in its place in the list while it is liked or answered', asyn
   await expect(yams).toHaveText(['Yam three', 'Yam two'])
 })
 
+test('the archive holds every update, comes as far as one reads, and can be searched', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await town.sql(
+    `insert into threads (title, body, author_id, created_at)
+     select 'Harvest ' || n, 'Year ' || n, $1, now() - n * interval '40 days' from generate_series(1, 70) n`,
+    [ada.id],
+  )
+  const page = await memberPage(await town.member())
+  await page.goto('/#posts')
+  await page.getByRole('tab', { name: 'Archive' }).click()
+  const harvests = page.locator('#threadList h3', { hasText: 'Harvest' })
+  await expect(harvests.first()).toHaveText('Harvest 1')
+  expect(await harvests.count()).toBeLessThan(70)
+  await expect(async () => {
+    await page.mouse.wheel(0, 20_000)
+    await expect(harvests.last()).toHaveText('Harvest 70', { timeout: 500 })
+  }).toPass()
+  await expect(harvests).toHaveCount(70)
+
+  await page.getByLabel('Search posts').fill('year 66')
+  await expect(harvests).toHaveText(['Harvest 66'])
+  await harvests.click()
+  await page.getByRole('button', { name: 'View member profile' }).click()
+  await expect(page.getByRole('heading', { name: 'Published posts · 70' })).toBeVisible()
+})
+
 test('a comment begun under a post is gone for the next member on the same phone', async ({
   town,
   memberPage,
