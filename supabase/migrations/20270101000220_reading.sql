@@ -329,39 +329,3 @@ language sql stable set search_path = public, pg_temp as $$
   )
 $$;
 grant execute on function public.tav_members to authenticated;
-
-
--- What happened on the forum since a moment, newest first, for the moderators' page of the site's activity. Of older
--- posts that were commented on or liked meanwhile it brings the titles. Empty for everybody else.
-create function public.tav_forum_activity(p_since timestamptz) returns jsonb
-language sql stable set search_path = public, pg_temp as $$
-  with posts as materialized (
-    select * from threads where created_at >= p_since and (select app.is_moderator())
-  ),
-  comments as materialized (
-    select * from replies where created_at >= p_since and (select app.is_moderator())
-  )
-  select jsonb_build_object(
-    'posts', (
-      select coalesce(jsonb_agg(jsonb_build_object(
-        'id', id, 'title', title, 'category', category, 'author_id', author_id, 'created_at', created_at,
-        'status', status, 'media', cardinality(images)) order by created_at desc), '[]') from posts
-    ),
-    'comments', (
-      select coalesce(jsonb_agg(jsonb_build_object(
-        'thread_id', thread_id, 'author_id', author_id, 'created_at', created_at, 'status', status,
-        'body', left(body, 141)) order by created_at desc), '[]') from comments
-    ),
-    'members', (
-      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'area', area, 'created_at', created_at)
-        order by created_at desc), '[]')
-      from profiles where created_at >= p_since and (select app.is_moderator())
-    ),
-    'titles', (
-      select coalesce(jsonb_object_agg(id, jsonb_build_array(title, category)), '{}') from threads
-      where created_at < p_since and (select app.is_moderator())
-        and id in (select thread_id from comments union select thread_id from likes where created_at >= p_since)
-    )
-  )
-$$;
-grant execute on function public.tav_forum_activity to authenticated;

@@ -99,16 +99,6 @@ test('the board brings the newest posts and reposts, with the people, counts and
   expect((await ask(visitor, 'tav_board()')).liked).toEqual([])
 })
 
-test('the forum’s activity is for moderators', async () => {
-  const [post] = await town.sql<{ id: string }>(`select id from threads where title = 'Post 3'`)
-  const activity = "tav_forum_activity(now() - interval '1 day')"
-  const seen = (await ask(signedIn(moderator, 'aal2'), activity)) as unknown as Record<string, unknown[]>
-  expect([seen.posts!.length, seen.comments!.length, seen.members!.length]).toEqual([2, 160, 3])
-  expect(seen.titles).toMatchObject({ [post!.id]: ['Post 3', 'shoutouts'] })
-  const others = await ask(signedIn(bola), activity)
-  expect(others).toEqual({ posts: [], comments: [], members: [], titles: {} })
-})
-
 test('the search counts what the asker may read, and follows every change', async () => {
   const [post] = await town.sql<{ id: string }>(
     `insert into threads (author_id, title, body) values ($1, 'Café', 'Zuma 100% rock') returning id`,

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { person } from '../../core/people'
+import { person, profileOf } from '../../core/people'
 import { state } from '../../core/state'
 import { avatar } from '../../lib/initials'
 import { ms } from '../../lib/time'
@@ -67,9 +67,8 @@ export function drawLog(): void {
 
 function line(row: LogRow) {
   const { other_id: id, other_name: name, direction, thread_id: thread, created_at: time } = row
-  const known = person(id)
   return html`<li class=${isMissed(row) ? 'missed' : ''}>
-    <img class="avatar" src=${state.people.has(id) ? known.avatarUrl : avatar(id, name)} alt="" />
+    <img class="avatar" src=${profileOf(id) ? person(id).avatarUrl : avatar(id, name)} alt="" />
     <div>
       <b>${name}</b>
       <small>${direction === 'out' ? '↗' : '↙'} ${outcomeOf(row)} · ${timeOfCall(ms(time), Date.now())}</small>

@@ -1,6 +1,5 @@
 import { html } from 'lit-html'
-import { person } from '../../core/people'
-import { state } from '../../core/state'
+import { person, profileOf } from '../../core/people'
 import { avatar } from '../../lib/initials'
 import { icon } from '../../ui/icon'
 import type { Thread } from './rules'
@@ -17,4 +16,4 @@ export const face = ({ scope, peer_id, name }: Pick<Thread, 'scope' | 'peer_id' 
     : html`<img class="avatar" src=${pictureOf(peer_id ?? '', name)} alt="" width="48" height="48" loading="lazy" />`
 
 const pictureOf = (id: string, name: string) =>
-  state.people.has(id) ? person(id).avatarUrl : `${avatar(id, name)}#m=${id}`
+  profileOf(id) ? person(id).avatarUrl : `${avatar(id, name)}#m=${id}`
