@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { plays } from '../../tests/support/live-class'
+import { expectAccessible } from '../../tests/support/accessible'
+import { planClass, plays } from '../../tests/support/live-class'
 import { expect, test } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
@@ -24,6 +25,7 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
 
   const request = moderator.locator('.lv-request', { hasText: ada.name })
   await expect(request).toContainText('Cocoa farming questions')
+  await expectAccessible(moderator, '#liveView')
   await request.getByRole('button', { name: 'Approve this session' }).click()
   await expect(request).toBeHidden()
 
@@ -33,6 +35,9 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   // Before the host says yes, the guest learns neither the topic nor who is there.
   await guest.goto(link)
   await guest.getByRole('button', { name: 'Join meeting' }).click()
+  await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
+  // The phone loads the page anew while another app is open.
+  await guest.reload()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   expect(guest.url()).not.toContain('meeting=')
   await host.getByRole('button', { name: 'People' }).click()
@@ -50,4 +55,83 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await host.getByLabel('Next meeting').fill('')
   await host.getByRole('button', { name: 'End session for everyone' }).click()
   for (const page of [host, guest]) await expect(page.getByText('This class has ended')).toBeVisible()
+})
+
+test('guests write beside the picture until the host mutes them', async ({ town, memberPage, faults }) => {
+  // A comment that the database refuses.
+  faults.expect(/400 .*live_comments/)
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const id = await planClass(town, ada, [bola])
+  await town.sql(
+    `update live_sessions set status = 'live', stream = 'youtube', youtube_id = 'abcdefghijk' where id = '${id}'`,
+  )
+  const [host, guest] = [await memberPage(ada), await memberPage(bola)]
+  await Promise.all([host, guest].map((page) => page.goto(`/#live-${id}`)))
+
+  await guest.getByRole('textbox', { name: 'Comment' }).fill('Good evening from Ferun')
+  await guest.getByRole('textbox', { name: 'Comment' }).press('Enter')
+  await expectAccessible(guest, '#sessionView')
+  const said = host.locator('.comment', { hasText: 'Good evening from Ferun' })
+  await expect(said).toBeVisible()
+  await guest.getByRole('textbox', { name: 'Comment' }).fill('Call 0803 123 4567')
+  await guest.getByRole('button', { name: 'Send' }).click()
+  await expect(guest.getByText('are not allowed here.')).toBeVisible()
+  await expect(guest.getByRole('textbox', { name: 'Comment' })).toHaveValue('Call 0803 123 4567')
+
+  await said.getByRole('button', { name: 'Mute' }).click()
+  await expect(host.locator('#toast')).toHaveText(`${bola.name} is muted for this class`)
+  await expect(guest.getByText('The host has muted you for this class.')).toBeVisible()
+  await said.getByRole('button', { name: 'Delete' }).click()
+  await expect(guest.getByText('No comments yet.')).toBeVisible()
+})
+
+test('a class on YouTube needs its link, and a moderator clears it away', async ({ town, memberPage }) => {
+  const moderator = await town.member({ moderator: true })
+  await town.sql(`insert into hosts values ('${moderator.id}')`)
+  const page = await memberPage(moderator)
+  await openLive(page)
+
+  await page.getByRole('button', { name: 'Schedule a session' }).click()
+  await page.getByRole('button', { name: 'Save session' }).click()
+  await expect(page.getByLabel('Title')).toBeFocused()
+  await page.getByLabel('Title').fill('Yoruba for beginners')
+  await page.getByLabel('How you’ll stream').selectOption('Through YouTube')
+  // The phone loads the page anew while the member looks the link up.
+  await page.reload()
+  await expect(page.getByLabel('Title')).toHaveValue('Yoruba for beginners')
+  await page.getByRole('button', { name: 'Save session' }).click()
+
+  await page.getByRole('button', { name: 'Go live', exact: true }).click()
+  await expect(page.getByText('Paste your YouTube live link and save, then press Go live.')).toBeVisible()
+  await page.getByLabel('YouTube live link').fill('https://video.example/abcdefghijk')
+  await page.getByRole('button', { name: 'Save session' }).click()
+  await expect(page.getByText('That doesn’t look like a YouTube link.')).toBeVisible()
+  await page.getByLabel('YouTube live link').fill('youtu.be/abcdefghijk')
+  await page.getByRole('button', { name: 'Save session' }).click()
+  await page.getByRole('button', { name: 'Go live', exact: true }).click()
+  await expect(page.getByTitle('Yoruba for beginners')).toBeVisible()
+
+  await page.getByRole('button', { name: 'End session' }).click()
+  await page.getByLabel('Short summary').fill('Ẹ káàbọ̀!')
+  await page.getByRole('button', { name: 'End session for everyone' }).click()
+  await expect(page.getByText('Ẹ káàbọ̀!')).toBeVisible()
+  await page.getByRole('button', { name: '← Tavro Live' }).click()
+  await page.getByRole('button', { name: 'Delete Yoruba for beginners' }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(page.locator('#toast')).toHaveText('Class deleted.')
+})
+
+test('a visitor who follows a link to a class is asked to sign in, once', async ({ page, town, signIn }) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const id = await planClass(town, ada, [bola])
+  await page.goto(`/#live-${id}`)
+  const card = page.getByRole('dialog', { name: 'Live session invitation' })
+  await card.getByRole('button', { name: 'Maybe later' }).click()
+  await expect(card).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Private meeting' })).toBeVisible()
+  expect(page.url()).toContain(`#live-${id}`)
+
+  await signIn(page, bola)
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
 })

@@ -5,11 +5,13 @@ import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { latestAnswer } from '../../ui/latest'
+import { keep, recall } from '../../ui/storage'
 import { ask } from '../invitation'
 import { enterSession } from '../record'
 
 // A guest waits until the host admits them. The database tells the page when something has become of it.
 
+const KEY = 'tavro-waiting'
 let session: string | null = null
 let dialog: Dialog | null = null
 let stop = () => {}
@@ -17,8 +19,10 @@ let stop = () => {}
 export function waitFor(id: string): void {
   endWaiting()
   session = id
-  const waiting = openDialog({ title: 'Waiting room', closeLabel: 'Leave', mayClose: leave }, body(WAITING))
-  dialog = waiting
+  keep(KEY, id, 'tab')
+  // A tap beside it may be a slip.
+  const mayClose = (beside: boolean) => !beside && leave()
+  dialog = openDialog({ title: 'Waiting room', closeLabel: 'Leave waiting room', mayClose }, body(WAITING))
   stop = whenTold('meeting', check, 3 * SECOND, { inBackground: true })
 }
 
@@ -26,6 +30,7 @@ export function waitFor(id: string): void {
 export function endWaiting(): void {
   stop()
   session = null
+  keep(KEY, null, 'tab')
   dialog?.close()
   dialog = null
 }
@@ -71,5 +76,10 @@ async function check(): Promise<void> {
 function end(why: string): void {
   stop()
   session = null
+  keep(KEY, null, 'tab')
   dialog?.draw(body(why))
 }
+
+// The page was loaded anew meanwhile.
+const before = recall(KEY, 'tab')
+if (before && uid()) waitFor(before)

@@ -1,5 +1,4 @@
 import { html } from 'lit-html'
-import { rowsChanged } from '../../core/backend'
 import { go, renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -34,25 +33,27 @@ export const deletion = ({ id }: LiveSession) =>
 export const deleteOne = (id: string) => remove([id])
 export const deleteAll = () => remove(pastClasses(live.sessions).map(({ id }) => id))
 
+/** So many ids go into one request: they travel in its address. */
+const AT_ONCE = 100
+
 async function remove(ids: string[]): Promise<void> {
-  if (!ids.length) return
   const me = uid()
-  const gone = await state.sb!.from('live_sessions').delete().in('id', ids).select('id')
-  if (me !== uid()) return
-  asked = null
-  if (!rowsChanged(gone)) {
-    const { error } = gone
-    toast(
-      error?.code === 'P0001'
-        ? error.message
-        : error
-          ? 'The class was not deleted. Check you have two-step login on.'
-          : 'You can’t delete this class.',
-    )
-    return renderPlace()
+  let gone = 0
+  for (let at = 0; at < ids.length; at += AT_ONCE) {
+    const some = ids.slice(at, at + AT_ONCE)
+    const { data, error } = await state.sb!.from('live_sessions').delete().in('id', some).select('id')
+    if (me !== uid()) return
+    if (error) {
+      const said = 'The class was not deleted. Check you have two-step login on.'
+      toast(error.code === 'P0001' ? error.message : said)
+      return keepSessions(null)
+    }
+    gone += data.length
   }
-  toast(gone.data!.length === 1 ? 'Class deleted.' : `${gone.data!.length} classes deleted.`)
-  if (ids.includes(openId() ?? '')) go('live')
+  asked = null
+  if (!gone) toast('You can’t delete this class.')
+  else toast(gone === 1 ? 'Class deleted.' : `${gone} classes deleted.`)
+  if (gone && ids.includes(openId() ?? '')) go('live')
   await loadSessions()
 }
 

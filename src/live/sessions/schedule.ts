@@ -41,6 +41,8 @@ function open(): void {
 export function drawLive(section: HTMLElement): void {
   // A plan that was begun before the page was loaded anew.
   const isOpen = entry !== 'closed' || isPlanning()
+  // Asked in any case: a guest who was on the way in before a reload goes on.
+  const ways = added('live-ways')
   draw(
     section,
     html`<div class="stack ${isOpen ? '' : 'live-menu-only'}">
@@ -73,12 +75,12 @@ export function drawLive(section: HTMLElement): void {
               <button class="btn primary ${isOpen ? 'on' : ''}" type="button" data-live-enter @click=${open}>🔴 Tavro Live</button>
             </div>`
       }
-      ${isOpen ? content() : nothing}
+      ${isOpen ? content(ways) : nothing}
     </div>`,
   )
 }
 
-const content = () => html`
+const content = (ways: unknown) => html`
   ${requestPanel()}
   ${
     canCreateLive()
@@ -88,7 +90,7 @@ const content = () => html`
         </div>`
       : nothing
   }
-  ${formPanel()}${added('live-ways')}
+  ${formPanel()}${ways}
   <div id="liveLists" class="stack">${meetings()}${state.isOwner ? pastList(sessionCard) : nothing}</div>`
 
 function meetings() {

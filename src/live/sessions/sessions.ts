@@ -26,6 +26,7 @@ import { closeForm, openForm, planNow, planSession } from './form'
 import { drawSession, shareSession } from './page'
 import { forgetRequests, loadRequests } from './requests'
 import { drawLive, enterLive, leaveLive } from './schedule'
+import { forgetWelcome } from './welcome'
 
 declare module '../../core/feature' {
   interface Community {
@@ -58,7 +59,7 @@ const withSession = (act: (session: NonNullable<ReturnType<typeof sessionNamed>>
 export default {
   draw: { live: drawLive, session: drawSession },
   enter: { live: enterLive, session: loadChat },
-  leave: { live: leaveLive },
+  leave: { live: leaveLive, session: forgetWelcome },
   refresh: () => {
     void loadSessions()
     if (state.view === 'session') void loadChat()

@@ -44,7 +44,8 @@ function signIn(): void {
   void openSignIn()
 }
 
-// The same link again is a new invitation.
-addEventListener('hashchange', () => {
-  if (!openId()) welcomed = null
-})
+/** The same link again is a new invitation. */
+export function forgetWelcome(): void {
+  dialog?.close()
+  welcomed = null
+}
