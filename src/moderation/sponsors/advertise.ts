@@ -11,8 +11,8 @@ import { localToday } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { field } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
+import { onePhoto } from '../one-photo'
 import { sendEnquiry } from './data'
-import { logoField } from './logo-field'
 import { GROUPS, type Group, notesFor, OFFERS, type Offer, offerLine, offersIn } from './offers'
 import { type Asked, fullLink, type Problem, problemWithEnquiry } from './rules'
 
@@ -159,7 +159,7 @@ function form() {
       })}
       ${
         isRegistered()
-          ? logoField({ note: '(optional)', photos })
+          ? onePhoto({ label: 'Logo', note: '(optional)', photos })
           : html`<p id="ad-logo-note" class="soft">
               Have a logo? Send it to us on WhatsApp after you submit, or sign in to upload it here.
             </p>`

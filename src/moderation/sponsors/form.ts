@@ -8,9 +8,9 @@ import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
+import { onePhoto } from '../one-photo'
 import { book, reload } from './book'
 import { decide, saveSpot } from './data'
-import { logoField } from './logo-field'
 import { type Enquiry, fullLink, type Problem, problemWithSpot, type Spot, spotFor } from './rules'
 
 type Filled = Spot & { paid: boolean }
@@ -141,7 +141,7 @@ export function sponsorForm() {
         ${field({ name: 'starts_on', id: 'sp-start', label: 'Starts', type: 'date', value: spot.starts_on, wrong: wrong('starts_on') })}
         ${field({ name: 'ends_on', id: 'sp-end', label: 'Ends', type: 'date', value: spot.ends_on, wrong: wrong('ends_on') })}
       </div>
-      ${logoField({ note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
+      ${onePhoto({ label: 'Logo', note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
       <p id="spErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
       <div class="actions">
         <button class="btn" type="button" data-action="sponsor-cancel" ?disabled=${busy}>Cancel</button>

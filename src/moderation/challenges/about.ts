@@ -1,0 +1,11 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    challenge: { address: '#challenge', narrow: true },
+  },
+  taps: ['ch-*'],
+  load: () => import('./challenges'),
+  watch: () => import('./strip'),
+  watchFor: 'everybody',
+} satisfies About

@@ -1,0 +1,52 @@
+import { redrawAdditions, renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { ms } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+import { type Opened, type Read, readChallenges, readEntries } from './data'
+import { firstOf } from './rules'
+
+/** The challenges that the page knows, and the one that is open in their place. */
+export const board = {
+  list: [] as Read['list'],
+  awards: [] as Read['awards'],
+  /** The past ones too, once the place was entered. */
+  whole: false,
+  missing: false,
+  /** The last reading failed: what shows may be old. */
+  failed: false,
+  opened: null as Opened | null,
+}
+
+const newest = latestAnswer(uid)
+
+export const loadChallenges = async () => {
+  if (!state.sb) return
+  const { whole } = board
+  await newest(readChallenges(whole), (read) => {
+    board.failed = read === null
+    board.missing = read === 'missing'
+    if (read && read !== 'missing') Object.assign(board, read)
+    redrawAdditions()
+  })
+}
+
+/** The challenge that shows in the place: the one that was asked for, or the one of the week. */
+export const shown = () => (state.open ? board.list.find(({ id }) => id === state.open) : firstOf(board.list))
+
+// An answer counts only while the same member looks at the same challenge.
+const newestEntries = latestAnswer(() => `${uid()} ${shown()?.id}`)
+
+export async function loadEntries(): Promise<void> {
+  const challenge = shown()
+  if (!challenge || !state.session) return
+  const withResults = state.isOwner || Date.now() >= ms(challenge.closes_at)
+  await newestEntries(readEntries(challenge, withResults), (read) => {
+    board.failed = read === null
+    if (read) board.opened = read
+    renderPlace()
+  })
+}
+
+/** What lies under the card, as soon as it is there. */
+export const opened = () => (board.opened?.id === shown()?.id ? board.opened : null)

@@ -1,0 +1,93 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+test('a whole week: planned, opened, entered, voted, closed and won', async ({ town, memberPage, page }) => {
+  const [ada, bola, chidi] = await Promise.all([town.member(), town.member(), town.member()])
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  const move = (opens: number, closes: number) =>
+    town.sql(
+      `update challenges set opens_at = now() + interval '${opens} days', closes_at = now() + interval '${closes} days'`,
+    )
+
+  await moderator.goto('/#challenge')
+  await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
+  await expect(moderator.getByLabel('Title')).toBeFocused()
+  await shot(moderator, 'challenge-form')
+  await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
+  await expect(moderator.getByText('Give the challenge a title.')).toBeVisible()
+  await moderator.getByLabel('Title').fill('Grandmother’s best story')
+  await moderator.getByLabel('Entry type').selectOption('Text')
+  // News from elsewhere draws the place anew.
+  await town.sql(
+    `insert into challenges (title, entry_type, starts_on, ends_on) values ('Later', 'text', '2040-01-02', '2040-01-08')`,
+  )
+  await expect(moderator.getByText('Later')).toBeVisible()
+  await expect(moderator.getByLabel('Title')).toHaveValue('Grandmother’s best story')
+  await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
+  await expect(moderator.getByText('Saved. It opens automatically at 8am on its Monday.')).toBeVisible()
+  await town.sql(`delete from challenges where title = 'Later'`)
+
+  await move(-1, 6)
+  await page.goto('/')
+  await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText('Open now')
+  await shot(page, 'challenge-home')
+
+  const pages = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)] as [Page, Page, Page]
+  for (const [n, member] of pages.entries()) {
+    await member.goto('/')
+    await member.getByRole('button', { name: 'Take part' }).click()
+    await member.getByLabel('Your entry').fill(`Story ${n + 1}`)
+    if (n === 0) {
+      // A phone reloads a page by itself when another app needs room.
+      await member.reload()
+      await expect(member.getByLabel('Your entry')).toHaveValue('Story 1')
+      await shot(member, 'challenge-entry')
+      await expectAccessible(member, '#challengeView')
+    }
+    await member.getByRole('button', { name: 'Submit entry' }).click()
+    await expect(member.getByText("You're in! Good luck.")).toBeVisible()
+    await expect(member.getByText("✓ You've entered this challenge.")).toBeVisible()
+  }
+
+  const entryOf = (member: Page, n: number) => member.getByRole('article').filter({ hasText: `Story ${n}` })
+  const [adas, bolas] = pages
+  await entryOf(adas, 2).getByRole('button', { name: 'Vote' }).click()
+  await expect(adas.getByText('Vote counted. You can change it until the challenge closes.')).toBeVisible()
+  await entryOf(adas, 3).getByRole('button', { name: 'Vote' }).click()
+  await expect(entryOf(adas, 3).getByRole('button', { name: '✓ Your vote' })).toBeVisible()
+  await expect(entryOf(adas, 2).getByRole('button', { name: 'Vote', exact: true })).toBeVisible()
+  await entryOf(bolas, 3).getByRole('button', { name: 'Vote' }).click()
+  await expect(entryOf(bolas, 3).getByRole('button', { name: '✓ Your vote' })).toBeVisible()
+  await expect(bolas.getByText(/\d votes?$/)).toHaveCount(0)
+  await shot(bolas, 'challenge-open')
+  expect(await town.sql('select from challenge_votes')).toHaveLength(2)
+
+  await move(-8, -1)
+  await moderator.goto('/')
+  await moderator.goto('/#challenge')
+  await expect(entryOf(moderator, 3)).toContainText('2 votes')
+  await moderator.getByRole('button', { name: 'Confirm winners' }).click()
+  await shot(moderator, 'challenge-confirm')
+  await moderator.getByRole('button', { name: 'Yes, confirm winners' }).click()
+  await expect(
+    moderator.getByText('Winners confirmed and the shout-out is posted. Points have been added.'),
+  ).toBeVisible()
+  await expect(entryOf(moderator, 3)).toContainText('🥇 1st')
+
+  // Open pages hear of it.
+  await expect(bolas.getByText(`Winners: 🥇 ${chidi.name}`).first()).toBeVisible()
+  await shot(bolas, 'challenge-won')
+  await page.reload()
+  await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText(`🥇 ${chidi.name}`)
+  expect(await town.sql(`select from threads where title = 'Challenge winners'`)).toHaveLength(1)
+})

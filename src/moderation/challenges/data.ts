@@ -1,0 +1,130 @@
+import { allPages, errMsg, notSetUp, rowsChanged } from '../../core/backend'
+import type { Database } from '../../core/database.types'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { storeRow } from '../../core/store-row'
+import { AFTERGLOW, type Award, type Challenge, type Entry, type Result } from './rules'
+
+export interface Read {
+  list: Challenge[]
+  awards: Award[]
+}
+
+/** This week's challenges, or also all those of the past. 'missing' when the site has none, null without an answer. */
+export async function readChallenges(all: boolean): Promise<Read | 'missing' | null> {
+  const newest = state.sb!.from('challenges').select().order('starts_on', { ascending: false }).order('id')
+  const { data: list, error } = await (all
+    ? newest.limit(100)
+    : newest.gt('closes_at', new Date(Date.now() - AFTERGLOW).toISOString()).limit(10))
+  if (error) return notSetUp(error) ? 'missing' : null
+  const finished = list.filter((one) => one.winners_confirmed_at).map(({ id }) => id)
+  if (!finished.length) return { list, awards: [] }
+  const { data: awards } = await state
+    .sb!.from('challenge_awards')
+    .select('challenge_id,user_id,place,points')
+    .gt('place', 0)
+    .in('challenge_id', finished)
+  return awards && { list, awards }
+}
+
+/** Everything below the card of one challenge. */
+export interface Opened {
+  id: string
+  entries: Entry[]
+  /** The entry that the member has voted for. */
+  myVote: string | null
+  count: number
+  /** Null until the member may know them. */
+  results: Result[] | null
+  poll: { choice: number; answers: number }[] | null
+}
+
+/** Null when something of it could not be read. */
+export async function readEntries(
+  { id, entry_type }: Challenge,
+  withResults: boolean,
+): Promise<Opened | null> {
+  const sb = state.sb!
+  const isPoll = entry_type === 'poll'
+  const asked = { p_challenge: id }
+  const ofChallenge = () => {
+    const rows = sb.from('challenge_entries').select().eq('challenge_id', id)
+    // The answers to a poll are counted, not listed.
+    return isPoll ? rows.eq('author_id', uid()!) : rows
+  }
+  const [entries, vote, count, results, poll] = await Promise.all([
+    allPages((from, to) => ofChallenge().order('created_at').order('id').range(from, to)),
+    sb.from('challenge_votes').select('entry_id').eq('challenge_id', id).maybeSingle(),
+    sb.rpc('challenge_entry_count', asked),
+    withResults && !isPoll ? sb.rpc('challenge_results', asked) : null,
+    withResults && isPoll ? sb.rpc('challenge_poll_results', asked) : null,
+  ])
+  if (!entries.data || vote.error || count.error) return null
+  return {
+    id,
+    entries: entries.data,
+    myVote: vote.data?.entry_id ?? null,
+    count: count.data,
+    results: (results?.data ?? null) as Result[] | null,
+    poll: poll?.data ?? null,
+  }
+}
+
+type NewEntry = Database['public']['Tables']['challenge_entries']['Insert'] & { id: string }
+
+export const sendEntry = (entry: NewEntry) => storeRow('challenge_entries', entry)
+
+/** One write gives the vote or moves it. Null when it counts, else why it does not. */
+export async function vote(challenge_id: string, entry_id: string): Promise<string | null> {
+  const answer = await state
+    .sb!.from('challenge_votes')
+    .upsert({ challenge_id, entry_id }, { onConflict: 'challenge_id,voter_id' })
+    .select('entry_id')
+  return rowsChanged(answer) ? null : errMsg(answer.error, 'Your vote was not counted. Try again.')
+}
+
+export const takeVoteBack = async (challenge: string) =>
+  rowsChanged(
+    await state
+      .sb!.from('challenge_votes')
+      .delete()
+      .eq('challenge_id', challenge)
+      .eq('voter_id', uid()!)
+      .select('entry_id'),
+  )
+
+export const withdraw = async (id: string) =>
+  rowsChanged(await state.sb!.from('challenge_entries').delete().eq('id', id).select('id'))
+
+// ---- For moderators
+
+export type Plan = Pick<
+  Challenge,
+  'title' | 'description' | 'rules' | 'entry_type' | 'poll_options' | 'starts_on' | 'ends_on'
+>
+
+const NOT_SAVED = 'It was not saved. Make sure two-step login is on.'
+
+/** Null when it is stored, else why it is not. */
+export async function schedule(id: string, plan: Plan): Promise<string | null> {
+  const { row, refused, code } = await storeRow('challenges', { id, ...plan })
+  return row ? null : errMsg({ code, message: refused }, NOT_SAVED)
+}
+
+/** What has been scheduled keeps its type, answers and dates. */
+export async function change(id: string, { title, description, rules }: Plan): Promise<string | null> {
+  const answer = await state
+    .sb!.from('challenges')
+    .update({ title, description, rules })
+    .eq('id', id)
+    .select('id')
+  return rowsChanged(answer) ? null : errMsg(answer.error, NOT_SAVED)
+}
+
+export const deleteChallenge = async (id: string) =>
+  rowsChanged(await state.sb!.from('challenges').delete().eq('id', id).select('id'))
+
+export const setEntryStatus = async (id: string, status: string) =>
+  rowsChanged(await state.sb!.from('challenge_entries').update({ status }).eq('id', id).select('id'))
+
+export const confirmWinners = (id: string) => state.sb!.rpc('confirm_challenge_winners', { p_challenge: id })

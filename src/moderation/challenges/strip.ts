@@ -1,0 +1,28 @@
+import { html } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { go } from '../../core/frame'
+import { state } from '../../core/state'
+import { runCountdowns } from '../../ui/countdown'
+import { settle } from '../../ui/settle'
+import { board, loadChallenges } from './board'
+import { challengeCard, countdown } from './card'
+import { currentOf } from './rules'
+
+// This week's challenge, over the posts.
+
+function strip() {
+  const current = currentOf(board.list)
+  return (
+    current &&
+    html`<section id="chStrip" class="card stack ch-strip" aria-label="This week's challenge">${challengeCard(current, true)}</section>`
+  )
+}
+
+runCountdowns(countdown, loadChallenges)
+
+export default {
+  refresh: loadChallenges,
+  news: { challenges: settle(() => void loadChallenges(), 400) },
+  adds: { 'home-top': [20, strip], 'list-top': () => (state.cat === 'challenges' ? strip() : undefined) },
+  taps: { challenge: (id) => go('challenge', id || null) },
+} satisfies Feature

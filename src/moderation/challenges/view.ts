@@ -1,0 +1,200 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { added } from '../../core/features'
+import { isMine, obadge, person, photoUrl, uid, vbadge } from '../../core/people'
+import { isRegistered } from '../../core/rights'
+import { state } from '../../core/state'
+import { fmtDay, ms } from '../../lib/time'
+import { draw } from '../../ui/draw'
+import { linkify } from '../../ui/links'
+import { confirmation, moderatorPanel } from './admin'
+import { board, loadChallenges, opened, shown } from './board'
+import { challengeCard, winnerNames } from './card'
+import type { Opened } from './data'
+import { entryForm } from './form'
+import {
+  type Challenge,
+  type Entry,
+  medal,
+  phaseOf,
+  placeWord,
+  pollShares,
+  shownEntries,
+  siteOf,
+  winnersOf,
+} from './rules'
+
+/** The place of the weekly challenges. */
+export function drawChallenge(section: HTMLElement): void {
+  draw(
+    section,
+    html`<button class="btn plain back" type="button" data-action="back">← All posts</button>
+      <div id="chBody" class="stack">${board.missing ? notSetUp : body()}</div>`,
+  )
+}
+
+const notSetUp = html`<div class="empty">
+  <h1>Weekly challenges aren't switched on yet</h1>
+  <p>An admin needs to run challenge-exams-help.sql.</p>
+</div>`
+
+const loading = html`<p class="card loading">Loading…</p>`
+
+function body() {
+  const challenge = shown()
+  return html`${board.failed ? failure : nothing}${moderatorPanel()}${
+    challenge ? whole(challenge) : board.whole && !board.failed ? none : board.failed ? nothing : loading
+  }${past()}`
+}
+
+const failure = html`<div class="fail" role="alert">
+  <span>The newest could not be loaded. Please check your connection and try again.</span>
+  <button class="btn" type="button" @click=${loadChallenges}>Try again</button>
+</div>`
+
+const none = html`<div class="empty">
+  <h1>No challenge this week yet</h1>
+  <p>A new challenge opens every Monday at 8am. Check back soon!</p>
+</div>`
+
+function whole(challenge: Challenge) {
+  const phase = phaseOf(challenge)
+  const below = opened()
+  const isPoll = challenge.entry_type === 'poll'
+  return html`<article class="card stack">${challengeCard(challenge, false)}</article>
+    ${phase === 'open' && below ? html`<section class="card stack">${entryForm(challenge, below.entries)}</section>` : nothing}
+    ${phase === 'closed' ? confirmation(challenge) : nothing}
+    ${
+      below
+        ? html`<section class="card stack">
+            <h2>${isPoll ? 'Answers' : 'Entries'}</h2>
+            ${
+              phase === 'open' && !isPoll
+                ? html`<p class="soft">One vote each. Vote totals appear when it closes.</p>`
+                : nothing
+            }
+            ${isPoll ? answers(challenge, below) : entries(challenge, below)}
+          </section>`
+        : loading
+    }`
+}
+
+function answers({ poll_options }: Challenge, { poll, count }: Opened) {
+  if (!poll) {
+    return html`<p>${count} ${count === 1 ? 'answer' : 'answers'} so far. Results appear when it closes.</p>`
+  }
+  return pollShares(poll_options, poll).map(
+    ({ text, count, percent }) => html`<label class="ch-bar">
+      <span>${text} · ${count} (${percent}%)</span><progress max="100" value=${percent}></progress>
+    </label>`,
+  )
+}
+
+function entries(challenge: Challenge, below: Opened) {
+  const list = shownEntries(below.entries, below.results, uid(), state.isOwner)
+  if (!list.length)
+    return html`<p>No entries yet.${phaseOf(challenge) === 'open' ? ' Be the first!' : ''}</p>`
+  return repeat(
+    list,
+    ({ id }) => id,
+    (entry) => entryCard(entry, challenge, below),
+  )
+}
+
+function entryCard(entry: Entry, challenge: Challenge, { results }: Opened) {
+  const { id, author_id, body, photo, video_url, status } = entry
+  const place =
+    (phaseOf(challenge) === 'finished' &&
+      winnersOf(challenge.id, board.awards).find((one) => one.user_id === author_id)?.place) ||
+    0
+  const votes = results?.find((one) => one.entry_id === id)?.votes
+  const who = person(author_id)
+  return html`<article class="ch-entry ${isMine(author_id) ? 'mine' : ''} ${place ? `place-${place}` : ''}">
+    ${
+      photo
+        ? html`<button class="ph" type="button" data-photo=${photo} aria-label="Open photo">
+            <img src=${photoUrl(photo)} alt="" loading="lazy" />
+          </button>`
+        : nothing
+    }
+    ${
+      place || status !== 'visible'
+        ? html`<p class="row-of">
+            ${place ? html`<span class="tag good">${medal(place)} ${placeWord(place)}</span>` : nothing}
+            ${status === 'held' ? html`<span class="tag wait">Waiting for review</span>` : nothing}
+            ${status === 'hidden' ? html`<span class="tag stop">Hidden by a moderator</span>` : nothing}
+          </p>`
+        : nothing
+    }
+    ${body ? html`<p class="ch-text">${linkify(body)}</p>` : nothing}
+    ${
+      video_url?.startsWith('https://')
+        ? html`<div>
+            <a class="btn" href=${video_url} target="_blank" rel="noopener noreferrer">▶ Watch on ${siteOf(video_url)}</a>
+          </div>`
+        : nothing
+    }
+    <div class="who">
+      <img class="avatar s" src=${who.avatarUrl} alt="" loading="lazy" />
+      <div class="who-line"><b>${who.name}</b>${vbadge(author_id)}${obadge(author_id)}</div>
+      ${votes === undefined ? nothing : html`<div class="who-when"><b>${votes}</b> ${votes === 1 ? 'vote' : 'votes'}</div>`}
+    </div>
+    ${buttons(entry, challenge)} ${added('report', 'challenge_entry', id)}
+  </article>`
+}
+
+function buttons({ id, author_id, status }: Entry, challenge: Challenge) {
+  const isOpen = phaseOf(challenge) === 'open'
+  const mine = isMine(author_id)
+  const isVote = opened()?.myVote === id
+  const setStatus = (to: string, label: string) =>
+    html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status=${to}>${label}</button>`
+  return html`<div class="row-of">
+      ${
+        isOpen && isRegistered() && !mine && status === 'visible'
+          ? html`<button class="btn" type="button" data-action="ch-vote" data-id=${id} aria-pressed=${isVote}>
+              ${isVote ? '✓ Your vote' : 'Vote'}
+            </button>`
+          : nothing
+      }
+      ${
+        isOpen && mine
+          ? html`<button class="btn" type="button" data-action="ch-withdraw" data-id=${id}>Withdraw</button>`
+          : nothing
+      }
+      ${
+        !mine && isRegistered()
+          ? html`<button class="btn plain small" type="button" data-action="report-open" data-type="challenge_entry" data-id=${id}>
+              Report
+            </button>`
+          : nothing
+      }
+    </div>
+    ${
+      state.isOwner
+        ? html`<div class="mod">
+            ${status === 'visible' ? nothing : setStatus('visible', 'Approve')}
+            ${status === 'hidden' ? nothing : setStatus('hidden', 'Hide')}
+          </div>`
+        : nothing
+    }`
+}
+
+function past() {
+  const finished = board.list
+    .filter((one) => phaseOf(one) === 'finished')
+    .sort((a, b) => ms(b.closes_at) - ms(a.closes_at))
+  return html`<section id="chPast" class="card stack">
+    <h2>Past challenges</h2>
+    ${
+      finished.length
+        ? html`<ul class="ch-past">${finished.map(
+            ({ id, title, ends_on }) => html`<li>
+              <a href="#challenge" data-action="challenge" data-id=${id}>${title}</a>
+              <small>· ${fmtDay(ends_on)}</small><br />${winnerNames(id).join(' · ') || 'No winners'}
+            </li>`,
+          )}</ul>`
+        : html`<p>Finished challenges and their winners will appear here.</p>`
+    }
+  </section>`
+}

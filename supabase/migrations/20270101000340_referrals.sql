@@ -1,0 +1,195 @@
+-- The weekly referral challenge: who brings neighbours along that take part.
+
+create function app.week_of(p_day date) returns date
+language sql immutable as $$ select p_day - (extract(isodow from p_day)::int - 1) $$;
+
+create table app.referral_codes (
+  member_id uuid primary key references auth.users on delete cascade,
+  code      text not null unique default replace(gen_random_uuid()::text, '-', '')
+);
+
+-- Who invited whom; a member is new once.
+create table app.referrals (
+  invitee_id uuid primary key references auth.users on delete cascade,
+  inviter_id uuid not null references auth.users on delete cascade,
+  created_at timestamptz not null default now()
+);
+create index on app.referrals (created_at);
+create index on app.referrals (inviter_id, created_at);
+
+create table app.referral_weeks (
+  -- A Monday.
+  week_start date primary key,
+  winner_id  uuid references auth.users on delete set null,
+  tokens     int not null default 0,
+  -- `unclaimed`: nobody was eligible.
+  status     text not null check (status in ('review', 'approved', 'paid', 'rejected', 'unclaimed')),
+  note       text
+);
+
+-- An error would make the page ask again and again, so whoever earns nothing is told "no".
+create function public.tav_referral_claim(p_code text) returns jsonb
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  me uuid := auth.uid();
+  inviter uuid := (select member_id from referral_codes where code = p_code);
+  joined timestamptz := (select created_at from auth.users where id = me);
+begin
+  -- Only accounts of this week are new, and nobody is brought along by somebody who came later.
+  if inviter is null or inviter = me or joined < now() - interval '7 days'
+    or joined <= (select created_at from auth.users where id = inviter)
+  then
+    return '{"claimed": false}';
+  end if;
+  insert into referrals (invitee_id, inviter_id) values (me, inviter) on conflict do nothing;
+  return jsonb_build_object('claimed', found);
+end $$;
+
+
+-- Tokens ----------------------------------------------------------------------------------------------------
+
+-- What each new member of a week brings to whoever invited them. Being registered alone is worth nothing.
+create function app.referred(p_week date) returns table (
+  inviter uuid, invitee uuid, invited_at timestamptz, active boolean, tokens int
+)
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  with span as (
+    select p_week::timestamp at time zone 'Africa/Lagos' as first, (p_week + 7)::timestamp at time zone 'Africa/Lagos' as past
+  ),
+  invited as (
+    select r.*, app.is_complete(invitee_id) and not app.is_suspended(invitee_id)
+      and not exists (
+        select from members mine join members other on other.phone = mine.phone and other.user_id <> mine.user_id
+        where mine.user_id = invitee_id
+      )
+      and (
+        exists (
+          select from threads
+          where author_id = invitee_id and created_at >= first and created_at < past
+            and status = 'visible' and category = 'discussion')
+        or exists (
+          select from replies c join threads t on t.id = c.thread_id
+          where c.author_id = invitee_id and c.created_at >= first and c.created_at < past
+            and c.status = 'visible' and t.author_id <> invitee_id)
+      ) as is_active
+    from referrals r, span where r.created_at >= first and r.created_at < past
+  )
+  select inviter_id, invitee_id, created_at, is_active, case when is_active then coalesce(points, 0) else 0 end
+  from invited left join app.points(p_week, p_week + 6) earned on earned.member = invitee_id
+$$;
+create index on public.members (phone);
+
+-- The inviters of a week, the best first: ties go to more active invitees, then to the earliest invitation.
+create function app.referral_ranking(p_week date) returns table (member uuid, tokens int, active int)
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select inviter, sum(tokens)::int, count(*)::int from app.referred(p_week) where active
+  group by inviter order by sum(tokens) desc, count(*) desc, min(invited_at), inviter
+$$;
+
+create function app.may_win_referrals(p_member uuid) returns boolean
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select app.is_complete(p_member) and not app.is_suspended(p_member)
+    and not exists (select from admins where user_id = p_member)
+    and not exists (select from settings where owner_id = p_member)
+$$;
+
+create function public.tav_referral_dashboard() returns jsonb
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  me uuid := auth.uid();
+  this_week date := app.week_of(app.lagos_day());
+  incomplete boolean := not app.is_complete(me);
+  earned jsonb;
+  invited jsonb;
+begin
+  insert into referral_codes (member_id) values (me) on conflict do nothing;
+  select jsonb_build_object(
+    'mine', coalesce(sum(points) filter (where member = me), 0),
+    'top', coalesce((
+      select jsonb_agg(jsonb_build_object('name', display_name, 'tokens', points) order by points desc, display_name)
+      from (
+        select display_name, points from app.points(this_week, this_week + 6) join profiles on id = member
+        where not app.is_suspended(member) order by points desc, display_name limit 10
+      ) best
+    ), '[]'))
+  into earned from app.points(this_week, this_week + 6);
+  select coalesce(jsonb_agg(jsonb_build_object(
+    'name', app.display_name(invitee), 'tokens', tokens, 'active', active) order by invited_at desc), '[]')
+  into invited from app.referred(this_week) where inviter = me;
+
+  return jsonb_build_object(
+    'needs_profile', incomplete,
+    'week', this_week,
+    'code', (select code from referral_codes where member_id = me),
+    'tokens', earned -> 'mine',
+    'referral', (
+      select jsonb_build_object(
+        'tokens', coalesce(sum((one ->> 'tokens')::int), 0), 'active', count(*) filter (where (one ->> 'active')::boolean))
+      from jsonb_array_elements(invited) one
+    ),
+    'invites', invited,
+    'top_tokens', earned -> 'top',
+    'leaders', (
+      select coalesce(jsonb_agg(jsonb_build_object('name', app.display_name(member), 'tokens', tokens, 'active', active)), '[]')
+      from (select * from app.referral_ranking(this_week) limit 10) best
+    ),
+    'results', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'week_start', week_start, 'winner_name', case when winner_id is null then '' else app.display_name(winner_id) end,
+        'tokens', tokens, 'status', status) order by week_start desc), '[]')
+      from (select * from referral_weeks order by week_start desc limit 12) latest
+    ),
+    'can_review', app.is_site_admin()
+  );
+end $$;
+
+
+-- Results ---------------------------------------------------------------------------------------------------
+
+-- At midnight between Sunday and Monday in Nigeria, or later: it looks at the last whole week, once.
+create function app.job_referral_week(p_now timestamptz default now()) returns void
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  last_week date := app.week_of(app.lagos_day(p_now)) - 7;
+  best record;
+begin
+  select * into best from app.referral_ranking(last_week) where app.may_win_referrals(member) limit 1;
+  insert into referral_weeks (week_start, winner_id, tokens, status)
+  values (last_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)
+  on conflict do nothing;
+end $$;
+
+create function public.tav_referral_review(p_week date, p_action text, p_note text) returns void
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  result referral_weeks;
+begin
+  if not app.is_site_admin() then
+    raise exception 'Only admins review the results, with two-step login on.';
+  end if;
+  if char_length(trim(p_note)) between 8 and 600 is not true then
+    raise exception 'Add a short review or payment note first.';
+  end if;
+  select * into result from referral_weeks where week_start = p_week for update;
+  if (result.status, p_action) in (('review', 'approve'), ('review', 'cancel'), ('approved', 'paid')) is not true then
+    raise exception 'This result was reviewed already.';
+  end if;
+  update referral_weeks set note = trim(p_note),
+    status = case p_action when 'approve' then 'approved' when 'cancel' then 'rejected' else 'paid' end
+  where week_start = p_week;
+
+  if result.winner_id is not null and p_action <> 'cancel' then
+    insert into member_notices (user_id, title, body) values (
+      result.winner_id,
+      case p_action when 'approve' then 'You won the weekly Referral Challenge!' else 'Your referral prize has been paid' end,
+      'Week of ' || to_char(p_week, 'FMDD Mon YYYY') || ': ₦20,000.'
+        || case p_action when 'approve' then ' An admin will arrange the payment with you privately.' else '' end);
+  end if;
+  perform app.log_action(
+    case p_action when 'approve' then 'approved the referral prize of' when 'cancel' then 'rejected the referral result of'
+      else 'marked the referral prize as paid to' end,
+    result.winner_id, 'Week of ' || to_char(p_week, 'FMDD Mon YYYY'));
+end $$;
+
+grant execute on function public.tav_referral_claim, public.tav_referral_dashboard, public.tav_referral_review
+to authenticated;
