@@ -175,6 +175,17 @@ create trigger check_new_entry before insert on public.challenge_entries
 create trigger log_content after update of status on public.challenge_entries for each row
   when (auth.uid() is not null) execute function app.log_content('a challenge entry');
 
+-- Whoever hides an entry has answered the reports about it.
+create function app.answer_reports() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  update reports set resolved_at = now(), resolved_by = auth.uid()
+  where target_type = 'challenge_entry' and target_id = new.id and resolved_at is null;
+  return null;
+end $$;
+create trigger answer_reports after update of status on public.challenge_entries for each row
+  when (new.status = 'hidden' and old.status <> 'hidden') execute function app.answer_reports();
+
 create function app.has_entries(p_challenge uuid) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin

@@ -90,6 +90,25 @@ test('a whole week: entries, votes that move, results after the close, winners o
   )
   expect(await town.as(people.bola!, 'select entry_id from challenge_votes')).toHaveLength(1)
 
+  // Hiding an entry answers the reports about it.
+  await town.as(
+    people.ada!,
+    `insert into reports (target_type, target_id, reason) values ('challenge_entry', '${entry(3)}', 'spam')`,
+  )
+  expect(
+    await town.try(
+      people.ada!,
+      `insert into reports (target_type, target_id, reason) values ('challenge_entry', '${entry(4)}', 'spam')`,
+    ),
+  ).toMatch('no longer here')
+  for (const status of ['hidden', 'visible']) {
+    await town.as(
+      people.moderator!,
+      `update challenge_entries set status = '${status}' where id = '${entry(3)}'`,
+    )
+  }
+  expect(await town.sql('select resolved_by from reports')).toEqual([{ resolved_by: ids.moderator }])
+
   const results = `select challenge_results('${CONTEST}') as results`
   expect(await town.whoMay(people, results)).toBe('moderator')
   const confirm = `select confirm_challenge_winners('${CONTEST}') as result`

@@ -22,8 +22,10 @@ declare global {
     onTurnstileLoad?: () => void
     /** The referral challenge: who invited this visitor travels with the sign-up. */
     TavroReferral?: {
+      open(): unknown
       redirectUrl(address: string): string
       signupData(): { tavro_referral: string } | undefined
+      refresh(): Promise<void>
     }
   }
 }

@@ -9,7 +9,6 @@ import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'
 import { choice, field } from '../../ui/field'
 import { toast } from '../../ui/toast'
-import { loadReview, resolveReports } from '../queue'
 import { board, loadChallenges, loadEntries } from './board'
 import { change, confirmWinners, deleteChallenge, type Plan, schedule, setEntryStatus } from './data'
 import { type Challenge, nextMonday, phaseOf, TYPES } from './rules'
@@ -201,8 +200,7 @@ async function setStatus(id: string, button: HTMLElement): Promise<void> {
   if (!(await during(button, setEntryStatus(id, status)))) {
     return toast('That did not work. Make sure two-step login is on.')
   }
-  if (status === 'hidden') await resolveReports('challenge_entry', id)
-  await Promise.all([loadEntries(), loadReview()])
+  await loadEntries()
   toast(status === 'hidden' ? 'Entry hidden. It no longer counts.' : 'Entry approved')
 }
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../core/people'
-import { type makePicker, PHOTOS } from '../core/picker'
 import { icon } from '../ui/icon'
+import { photoUrl } from './people'
+import { type makePicker, PHOTOS } from './picker'
 import './one-photo.css'
 
 interface OnePhoto {
