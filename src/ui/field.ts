@@ -18,6 +18,8 @@ interface Field {
   /** How many characters, or for a number or date how much. */
   least?: number | string
   most?: number | string
+  /** By how much its arrows change a number. */
+  step?: number
   required?: boolean
   /** What stands there cannot be sent. */
   wrong?: boolean
@@ -25,7 +27,7 @@ interface Field {
 
 /** A labelled field of a form. */
 export function field({ name, id = name, label, note, value = '', type = 'text', lines, ...rules }: Field) {
-  const { placeholder, autocomplete = 'off', least, most, required = false, wrong } = rules
+  const { placeholder, autocomplete = 'off', least, most, step, required = false, wrong } = rules
   const isText = !['number', 'date'].includes(type)
   const invalid = wrong ? 'true' : nothing
   return html`<div class="field">
@@ -51,6 +53,7 @@ export function field({ name, id = name, label, note, value = '', type = 'text',
             maxlength=${(isText && most) || nothing}
             min=${(!isText && least) || nothing}
             max=${(!isText && most) || nothing}
+            step=${step ?? nothing}
             placeholder=${placeholder ?? nothing}
             aria-invalid=${invalid}
             autocomplete=${autocomplete}

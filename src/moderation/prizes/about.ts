@@ -1,0 +1,22 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    'prize-rules': {
+      address: '#prize-rules',
+      narrow: true,
+      search: [
+        '🏆',
+        'Voice of the Month prizes',
+        'How to win the monthly cash prizes',
+        'prizes win money points voice of the month rules',
+        90,
+      ],
+    },
+    prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
+  },
+  taps: ['pz-*'],
+  adds: ['me'],
+  load: () => import('./prizes'),
+  watch: () => import('./notices'),
+} satisfies About

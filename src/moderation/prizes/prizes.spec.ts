@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+test('a winner hears of the prize, sends bank details privately and is paid', async ({
+  town,
+  memberPage,
+}) => {
+  const winner = await town.member()
+  const second = await town.member({ born: `${new Date().getFullYear() - 15}-01-01` })
+  const page = await memberPage(winner)
+  await page.goto('/')
+  const post = (member: string, title: string) =>
+    town.sql(
+      `insert into threads (title, body, author_id, created_at) values ('${title}', 'x', '${member}', '2026-11-10')`,
+    )
+  await post(winner.id, 'One')
+  await post(winner.id, 'Two')
+  await post(second.id, 'Three')
+  const admin = await memberPage(await town.member({ owner: true }))
+  await town.runJob('monthly-winners', new Date('2026-11-30T23:05Z'))
+
+  // The open page hears of it.
+  await expect(page.locator('#notice')).toContainText('🎉 You won a monthly prize!')
+  await shot(page, 'prize-notice')
+  await page.getByRole('button', { name: 'My prizes' }).click()
+  const mine = page.locator('#regPrizes')
+  await expect(mine).toContainText('November 2026')
+  await mine.getByLabel('Account name').fill('Ada Obi')
+  await mine.getByLabel('Bank', { exact: true }).fill('Town Bank')
+  await mine.getByRole('button', { name: 'Send privately' }).click()
+  await expect(mine.getByRole('alert')).toHaveText('Enter the 10-digit account number.')
+  await expect(mine.getByLabel('10-digit account number')).toBeFocused()
+  await shot(page, 'prize-mine')
+  await mine.getByLabel('10-digit account number').fill('01234 56789')
+  await mine.getByRole('button', { name: 'Send privately' }).click()
+  await expect(mine).toContainText('✓ Your payment details have been received.')
+  expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage, ...localStorage }))).not.toContain(
+    'Town Bank',
+  )
+
+  await admin.goto('/#prizes')
+  await expect(admin.getByRole('heading', { name: 'Winners and payouts' })).toBeVisible()
+  const row = admin.getByRole('article').filter({ hasText: '₦50,000' })
+  await row.getByRole('button', { name: 'Show payment details' }).click()
+  await expect(row).toContainText('Private. Viewing this was logged.')
+  await expect(row).toContainText('0123456789')
+  expect(await town.sql(`select from mod_log where action = 'viewed the payment details of'`)).toHaveLength(1)
+  await expectAccessible(admin, '#prizesView')
+  await shot(admin, 'prizes')
+  await row.getByRole('button', { name: 'Mark as paid' }).click()
+  await row.getByRole('button', { name: "Yes, it's paid" }).click()
+  await expect(
+    admin.getByText('Marked as paid. The bank details will be deleted automatically in 30 days.'),
+  ).toBeVisible()
+  await expect(row).not.toContainText('0123456789')
+  await expect(mine).toContainText('Your payment details are deleted 30 days after payment.')
+
+  const other = admin.getByRole('article').filter({ hasText: '₦30,000' })
+  await expect(other).toContainText('Under 18: pay parent or guardian')
+  await other.getByRole('button', { name: 'Disqualify…' }).click()
+  await other.getByLabel('Reason').fill('Two accounts')
+  await other.getByRole('button', { name: 'Disqualify and move the next member up' }).click()
+  await expect(admin.getByText('Disqualified: Two accounts')).toBeVisible()
+
+  await admin.getByLabel('🥇 1st (₦)').fill('60000')
+  await admin.getByRole('button', { name: 'Save amounts' }).click()
+  await expect(admin.getByText('Prize amounts saved')).toBeVisible()
+  expect(await town.sql('select amount from prize_settings order by place')).toMatchObject([
+    { amount: 60000 },
+    {},
+    {},
+  ])
+})

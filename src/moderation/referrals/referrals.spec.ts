@@ -1,0 +1,84 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png` })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+test('a neighbour follows a link, signs up and joins in: the inviter earns tokens', async ({
+  town,
+  memberPage,
+  page,
+}) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await town.sql(`update auth.users set created_at = now() - interval '1 year'`)
+  const inviter = await memberPage(ada)
+  await inviter.goto('/')
+  await inviter.getByRole('button', { name: 'Open your tokens and Referral Challenge' }).click()
+  const dialog = inviter.getByRole('dialog', { name: 'Referral Challenge' })
+  const link = await dialog.getByLabel('Your personal referral link').inputValue()
+  expect(link).toMatch(/\/\?ref=[0-9a-f]{32}$/)
+  await shot(inviter, 'referral-dialog')
+  await expectAccessible(inviter, '#referralDialog')
+
+  const code = new URL(link).searchParams.get('ref')
+  await page.goto(`/?ref=${code}`)
+  await expect.poll(() => page.url()).not.toContain('ref=')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await page.getByRole('textbox', { name: 'Email' }).fill('ife@arkelo.test')
+  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  const letter = async () => (await town.outbox()).find(({ to }) => to === 'ife@arkelo.test')?.text ?? ''
+  await expect.poll(letter).toContain(`ref%3D${code}`)
+  await page.getByLabel('Sign-in code from the email').fill((await letter()).match(/\b\d{6}\b/)![0])
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await expect(page.getByText('Your referral invitation has been saved.')).toBeVisible()
+
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await inviter
+    .getByRole('button', { name: /Referral Challenge/ })
+    .first()
+    .click()
+  await expect(dialog).toContainText('Waiting for a post or comment')
+
+  // The rest of the registration, and the first post.
+  const [{ id }] = (await town.sql(`select id from auth.users where email = 'ife@arkelo.test'`)) as [
+    { id: string },
+  ]
+  await town.sql(`
+    insert into members (user_id, full_name, phone, date_of_birth, age_group) values ('${id}', 'Ife Ojo', '+2348099999999', '2011-01-01', 'Under 18');
+    insert into profiles (id, display_name) values ('${id}', 'Ife O.');
+    insert into threads (title, body, author_id) values ('Hello', 'I am new here', '${id}')`)
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await inviter
+    .getByRole('button', { name: /Referral Challenge/ })
+    .first()
+    .click()
+  await expect(dialog).toContainText('6 tokens · Activity recorded')
+  await expect(inviter.locator('#referralTokenBar')).toContainText('Ref 6')
+})
+
+test('an admin reviews the week and marks the prize as paid', async ({ town, memberPage }) => {
+  const winner = await town.member()
+  await town.sql(`delete from app.referral_weeks;
+    insert into app.referral_weeks (week_start, winner_id, tokens, status) values ('2026-11-30', '${winner.id}', 42, 'review')`)
+  const admin = await memberPage(await town.member({ owner: true }))
+  await admin.goto('/')
+  await admin.getByRole('button', { name: 'Open your tokens and Referral Challenge' }).click()
+  const dialog = admin.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Approve ₦20,000 prize' }).click()
+  await expect(dialog).toContainText('Add a short review or payment note first.')
+  await dialog.getByLabel('Review / payment note').fill('All invitees are real neighbours')
+  await shot(admin, 'referral-review')
+  await dialog.getByRole('button', { name: 'Approve ₦20,000 prize' }).click()
+  await expect(dialog).toContainText('42 referral tokens · approved')
+  await dialog.getByLabel('Review / payment note').fill('Sent by bank transfer today')
+  admin.on('dialog', (asked) => asked.accept())
+  await dialog.getByRole('button', { name: 'Mark paid' }).click()
+  await expect(dialog).toContainText('42 referral tokens · paid')
+})
