@@ -28,6 +28,7 @@ export async function measureChat(): Promise<Figure[]> {
       await measure('an open conversation, all 150 messages', `tav_chat_snapshot('group', '${busiest!.id}')`),
       await measure('a look at an open conversation', `tav_chat_seen('group', '${busiest!.id}', false)`),
       await measure('groups and invitations', 'member_group_list()'),
+      await measure('tokens and leaders of the week', 'tav_referral_dashboard()'),
     ]
   } finally {
     await town.close()

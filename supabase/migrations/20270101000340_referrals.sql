@@ -48,35 +48,54 @@ end $$;
 
 -- Tokens ----------------------------------------------------------------------------------------------------
 
--- What each new member of a week brings to whoever invited them. Being registered alone is worth nothing.
-create function app.referred(p_week date) returns table (
+-- Counting what a whole town has done in a week takes long, and every open page asks: so it is done once a minute, and
+-- kept. Worth nothing after a crash, so it costs no log.
+create unlogged table app.week_tokens (
+  week      date not null,
+  member_id uuid not null references auth.users on delete cascade,
+  tokens    int not null,
+  primary key (week, member_id)
+);
+create index on app.week_tokens (member_id);
+create unlogged table app.week_boards (
+  week       date primary key,
+  counted_at timestamptz not null default now(),
+  top_tokens jsonb not null default '[]',
+  leaders    jsonb not null default '[]'
+);
+
+-- What new members of a week bring to whoever invited them, or to this one alone. Being registered is worth nothing.
+create function app.referred(p_week date, p_inviter uuid default null) returns table (
   inviter uuid, invitee uuid, invited_at timestamptz, active boolean, tokens int
 )
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  with span as (
-    select p_week::timestamp at time zone 'Africa/Lagos' as first, (p_week + 7)::timestamp at time zone 'Africa/Lagos' as past
-  ),
-  invited as (
-    select r.*, app.is_complete(invitee_id) and not app.is_suspended(invitee_id)
-      and not exists (
-        select from members mine join members other on other.phone = mine.phone and other.user_id <> mine.user_id
-        where mine.user_id = invitee_id
-      )
-      and (
-        exists (
-          select from threads
-          where author_id = invitee_id and created_at >= first and created_at < past
-            and status = 'visible' and category = 'discussion')
-        or exists (
-          select from replies c join threads t on t.id = c.thread_id
-          where c.author_id = invitee_id and c.created_at >= first and c.created_at < past
-            and c.status = 'visible' and t.author_id <> invitee_id)
-      ) as is_active
-    from referrals r, span where r.created_at >= first and r.created_at < past
-  )
-  select inviter_id, invitee_id, created_at, is_active, case when is_active then coalesce(points, 0) else 0 end
-  from invited left join app.points(p_week, p_week + 6) earned on earned.member = invitee_id
-$$;
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  first timestamptz := p_week::timestamp at time zone 'Africa/Lagos';
+  past timestamptz := (p_week + 7)::timestamp at time zone 'Africa/Lagos';
+begin
+  return query
+    select inviter_id, invitee_id, created_at, is_active, case when is_active then coalesce(earned.tokens, 0) else 0 end
+    from (
+      select r.*, app.is_complete(invitee_id) and not app.is_suspended(invitee_id)
+        and not exists (
+          select from members mine join members other on other.phone = mine.phone and other.user_id <> mine.user_id
+          where mine.user_id = invitee_id
+        )
+        and (
+          exists (
+            select from threads t
+            where t.author_id = invitee_id and t.created_at >= first and t.created_at < past
+              and t.status = 'visible' and t.category = 'discussion')
+          or exists (
+            select from replies c join threads t on t.id = c.thread_id
+            where c.author_id = invitee_id and c.created_at >= first and c.created_at < past
+              and c.status = 'visible' and t.author_id <> invitee_id)
+        ) as is_active
+      from referrals r
+      where r.created_at >= first and r.created_at < past and (p_inviter is null or inviter_id = p_inviter)
+    ) invited
+    left join week_tokens earned on earned.member_id = invitee_id and earned.week = p_week;
+end $$;
 create index on public.members (phone);
 
 -- The inviters of a week, the best first: ties go to more active invitees, then to the earliest invitation.
@@ -85,6 +104,33 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select inviter, sum(tokens)::int, count(*)::int from app.referred(p_week) where active
   group by inviter order by sum(tokens) desc, count(*) desc, min(invited_at), inviter
 $$;
+
+create function app.count_week(p_week date) returns void
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  -- Who comes while somebody counts goes on with what is there.
+  if not pg_try_advisory_xact_lock(hashtext('app.count_week')) then
+    return;
+  end if;
+  delete from week_tokens where week <= p_week;
+  insert into week_tokens (week, member_id, tokens)
+  select p_week, member, points from app.points(p_week, p_week + 6) join auth.users on id = member;
+  delete from week_boards where week <= p_week;
+  insert into week_boards (week, top_tokens, leaders) values (
+    p_week,
+    (
+      select coalesce(jsonb_agg(jsonb_build_object('name', display_name, 'tokens', tokens) order by tokens desc, display_name), '[]')
+      from (
+        select display_name, tokens from week_tokens join profiles on id = member_id
+        where week = p_week and not app.is_suspended(member_id) order by tokens desc, display_name limit 10
+      ) best
+    ),
+    (
+      select coalesce(jsonb_agg(jsonb_build_object('name', app.display_name(member), 'tokens', tokens, 'active', active)), '[]')
+      from (select * from app.referral_ranking(p_week) limit 10) best
+    )
+  );
+end $$;
 
 create function app.may_win_referrals(p_member uuid) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
@@ -98,41 +144,35 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := auth.uid();
   this_week date := app.week_of(app.lagos_day());
-  incomplete boolean := not app.is_complete(me);
-  earned jsonb;
+  my_code text := (select code from referral_codes where member_id = me);
+  board week_boards;
   invited jsonb;
 begin
-  insert into referral_codes (member_id) values (me) on conflict do nothing;
-  select jsonb_build_object(
-    'mine', coalesce(sum(points) filter (where member = me), 0),
-    'top', coalesce((
-      select jsonb_agg(jsonb_build_object('name', display_name, 'tokens', points) order by points desc, display_name)
-      from (
-        select display_name, points from app.points(this_week, this_week + 6) join profiles on id = member
-        where not app.is_suspended(member) order by points desc, display_name limit 10
-      ) best
-    ), '[]'))
-  into earned from app.points(this_week, this_week + 6);
+  if my_code is null then
+    insert into referral_codes (member_id) values (me) on conflict do nothing;
+    select code into my_code from referral_codes where member_id = me;
+  end if;
+  if not exists (select from week_boards where week = this_week and counted_at > now() - interval '1 minute') then
+    perform app.count_week(this_week);
+  end if;
+  select * into board from week_boards where week = this_week;
   select coalesce(jsonb_agg(jsonb_build_object(
     'name', app.display_name(invitee), 'tokens', tokens, 'active', active) order by invited_at desc), '[]')
-  into invited from app.referred(this_week) where inviter = me;
+  into invited from app.referred(this_week, me);
 
   return jsonb_build_object(
-    'needs_profile', incomplete,
+    'needs_profile', not app.is_complete(me),
     'week', this_week,
-    'code', (select code from referral_codes where member_id = me),
-    'tokens', earned -> 'mine',
+    'code', my_code,
+    'tokens', coalesce((select tokens from week_tokens where week = this_week and member_id = me), 0),
     'referral', (
       select jsonb_build_object(
         'tokens', coalesce(sum((one ->> 'tokens')::int), 0), 'active', count(*) filter (where (one ->> 'active')::boolean))
       from jsonb_array_elements(invited) one
     ),
     'invites', invited,
-    'top_tokens', earned -> 'top',
-    'leaders', (
-      select coalesce(jsonb_agg(jsonb_build_object('name', app.display_name(member), 'tokens', tokens, 'active', active)), '[]')
-      from (select * from app.referral_ranking(this_week) limit 10) best
-    ),
+    'top_tokens', coalesce(board.top_tokens, '[]'),
+    'leaders', coalesce(board.leaders, '[]'),
     'results', (
       select coalesce(jsonb_agg(jsonb_build_object(
         'week_start', week_start, 'winner_name', case when winner_id is null then '' else app.display_name(winner_id) end,
@@ -153,6 +193,12 @@ declare
   last_week date := app.week_of(app.lagos_day(p_now)) - 7;
   best record;
 begin
+  if exists (select from referral_weeks where week_start = last_week) then
+    return;
+  end if;
+  -- Waits for whoever counts: this time the numbers must be the last ones.
+  perform pg_advisory_xact_lock(hashtext('app.count_week'));
+  perform app.count_week(last_week);
   select * into best from app.referral_ranking(last_week) where app.may_win_referrals(member) limit 1;
   insert into referral_weeks (week_start, winner_id, tokens, status)
   values (last_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)

@@ -61,7 +61,7 @@ export async function loadDesk(): Promise<void> {
 export function drawPrizes(section: HTMLElement): void {
   draw(
     section,
-    html`<div class="view-head">
+    html`<div class="stack"><div class="view-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>Prizes</h1>
         <p>
@@ -69,7 +69,7 @@ export function drawPrizes(section: HTMLElement): void {
           activity log.
         </p>
       </div>
-      <div id="prizesBody" class="stack">${body()}</div>`,
+      <div id="prizesBody" class="stack">${body()}</div></div>`,
   )
 }
 
@@ -142,7 +142,7 @@ function flags(all: Flag[]) {
   const open = all.filter((one) => !one.cleared_at)
   const cleared = all.filter((one) => one.cleared_at).slice(0, 20)
   return html`<section class="card stack">
-    <h2>Cheat flags <small>${open.length} open</small></h2>
+    <h2>Cheat flags <small class="pz-count">${open.length} open</small></h2>
     ${open.length ? repeat(open, ({ id }) => id, flag) : html`<p>No open flags. Members are checked automatically every night.</p>`}
     ${
       cleared.length

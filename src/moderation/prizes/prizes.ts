@@ -16,7 +16,7 @@ declare module '../../core/feature' {
 const drawRules = (section: HTMLElement) =>
   draw(
     section,
-    html`<div class="view-head">
+    html`<div class="stack"><div class="view-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>Monthly prize rules</h1>
         <p>Every month, the top 3 eligible members on Top Voices win cash prizes, picked automatically.</p>
@@ -27,7 +27,7 @@ const drawRules = (section: HTMLElement) =>
           Invite new members who actively join in. The highest weekly referral token score wins ₦20,000 after review.
         </p>
         <div><button class="btn primary" type="button" data-referral-open>Open Referral Challenge</button></div>
-      </div>`,
+      </div></div>`,
   )
 
 const forAdmins = Object.fromEntries(

@@ -53,7 +53,9 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   await town.sql(`
     insert into members (user_id, full_name, phone, date_of_birth, age_group) values ('${id}', 'Ife Ojo', '+2348099999999', '2011-01-01', 'Under 18');
     insert into profiles (id, display_name) values ('${id}', 'Ife O.');
-    insert into threads (title, body, author_id) values ('Hello', 'I am new here', '${id}')`)
+    insert into threads (title, body, author_id) values ('Hello', 'I am new here', '${id}');
+    -- It is counted once a minute.
+    update app.week_boards set counted_at = '-infinity'`)
   await dialog.getByRole('button', { name: 'Close' }).click()
   await inviter
     .getByRole('button', { name: /Referral Challenge/ })
