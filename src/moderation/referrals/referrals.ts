@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/feature'
 import { tellNotLoaded } from '../../core/not-loaded'
 import { openSignIn } from '../../core/panels'
+import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
@@ -39,9 +40,9 @@ function drawChip(): void {
           id="referralTokenBar"
           type="button"
           data-referral-open
-          aria-label="Open your tokens and Referral Challenge"
           title=${failed ? 'Tokens are temporarily unavailable. Tap to try again.' : nothing}
         >
+          <span class="sr">Open your tokens and Referral Challenge:</span>
           <span aria-hidden="true">✧</span> Tokens <b>${number(data?.tokens)}</b> · Ref <b>${number(data?.referral.tokens)}</b>
         </button>`
       : nothing,
@@ -55,7 +56,7 @@ const homeCard = () =>
 
 function cardContent() {
   const { data } = tokens
-  if (data?.needs_profile) {
+  if (data?.needs_profile && !profileComplete()) {
     return html`<button class="slim" type="button" data-action="me"><b>Finish your profile to earn tokens</b></button>`
   }
   return html`<button class="slim" type="button" data-referral-open>

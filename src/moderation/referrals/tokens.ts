@@ -49,11 +49,13 @@ export const refreshTokens = merged(async () => {
   await claim(me)
   const { data, error } = await state.sb.rpc('tav_referral_dashboard')
   if (me !== uid()) return true
-  tokens.failed = Boolean(error)
   next = Date.now() + (error ? 15 * SECOND : MINUTE)
-  if (!error) tokens.data = data as unknown as Dashboard
+  const read = { data: error ? tokens.data : (data as unknown as Dashboard), failed: Boolean(error) }
+  if (JSON.stringify(read) === JSON.stringify(tokens)) return true
+  Object.assign(tokens, read)
+  redrawAdditions()
   return true
-}, redrawAdditions)
+})
 
 export const refreshIfDue = () => (Date.now() < next ? undefined : refreshTokens())
 
