@@ -122,6 +122,130 @@ export type Database = {
         }
         Relationships: []
       }
+      challenge_awards: {
+        Row: {
+          challenge_id: string
+          place: number
+          points: number
+          user_id: string
+        }
+        Insert: {
+          challenge_id: string
+          place: number
+          points: number
+          user_id: string
+        }
+        Update: {
+          challenge_id?: string
+          place?: number
+          points?: number
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'challenge_awards_challenge_id_fkey'; columns: ['challenge_id']; isOneToOne: false; referencedRelation: 'challenges'; referencedColumns: ['id'] },
+        ]
+      }
+      challenge_entries: {
+        Row: {
+          author_id: string
+          body: string
+          challenge_id: string
+          created_at: string
+          id: string
+          photo: string | null
+          poll_choice: number | null
+          status: string
+          video_url: string | null
+        }
+        Insert: {
+          author_id?: string
+          body?: string
+          challenge_id: string
+          created_at?: string
+          id?: string
+          photo?: string | null
+          poll_choice?: number | null
+          status?: string
+          video_url?: string | null
+        }
+        Update: {
+          author_id?: string
+          body?: string
+          challenge_id?: string
+          created_at?: string
+          id?: string
+          photo?: string | null
+          poll_choice?: number | null
+          status?: string
+          video_url?: string | null
+        }
+        Relationships: [
+          { foreignKeyName: 'challenge_entries_challenge_id_fkey'; columns: ['challenge_id']; isOneToOne: false; referencedRelation: 'challenges'; referencedColumns: ['id'] },
+        ]
+      }
+      challenge_votes: {
+        Row: {
+          challenge_id: string
+          entry_id: string
+          voter_id: string
+        }
+        Insert: {
+          challenge_id: string
+          entry_id: string
+          voter_id?: string
+        }
+        Update: {
+          challenge_id?: string
+          entry_id?: string
+          voter_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'challenge_votes_challenge_id_fkey'; columns: ['challenge_id']; isOneToOne: false; referencedRelation: 'challenges'; referencedColumns: ['id'] },
+          { foreignKeyName: 'challenge_votes_entry_id_fkey'; columns: ['entry_id']; isOneToOne: false; referencedRelation: 'challenge_entries'; referencedColumns: ['id'] },
+        ]
+      }
+      challenges: {
+        Row: {
+          closes_at: string
+          description: string
+          ends_on: string
+          entry_type: string
+          id: string
+          opens_at: string
+          poll_options: string[]
+          rules: string
+          starts_on: string
+          title: string
+          winners_confirmed_at: string | null
+        }
+        Insert: {
+          closes_at?: string
+          description?: string
+          ends_on: string
+          entry_type: string
+          id?: string
+          opens_at?: string
+          poll_options?: string[]
+          rules?: string
+          starts_on: string
+          title: string
+          winners_confirmed_at?: string | null
+        }
+        Update: {
+          closes_at?: string
+          description?: string
+          ends_on?: string
+          entry_type?: string
+          id?: string
+          opens_at?: string
+          poll_options?: string[]
+          rules?: string
+          starts_on?: string
+          title?: string
+          winners_confirmed_at?: string | null
+        }
+        Relationships: []
+      }
       chat_group_members: {
         Row: {
           group_id: string
@@ -493,6 +617,80 @@ export type Database = {
           details?: string | null
           id?: never
           target_user?: string | null
+        }
+        Relationships: []
+      }
+      prize_flags: {
+        Row: {
+          clear_note: string | null
+          cleared_at: string | null
+          created_at: string
+          details: string
+          id: number
+          month: string
+          reason: string
+          user_id: string
+        }
+        Insert: {
+          clear_note?: string | null
+          cleared_at?: string | null
+          created_at?: string
+          details: string
+          id?: never
+          month: string
+          reason: string
+          user_id: string
+        }
+        Update: {
+          clear_note?: string | null
+          cleared_at?: string | null
+          created_at?: string
+          details?: string
+          id?: never
+          month?: string
+          reason?: string
+          user_id?: string
+        }
+        Relationships: []
+      }
+      prize_runs: {
+        Row: {
+          email_status: string | null
+          month: string
+          post_id: string | null
+          ran_at: string
+          summary: string
+        }
+        Insert: {
+          email_status?: string | null
+          month: string
+          post_id?: string | null
+          ran_at?: string
+          summary?: string
+        }
+        Update: {
+          email_status?: string | null
+          month?: string
+          post_id?: string | null
+          ran_at?: string
+          summary?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'prize_runs_post_id_fkey'; columns: ['post_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
+        ]
+      }
+      prize_settings: {
+        Row: {
+          amount: number
+          place: number
+        }
+        Insert: {
+          amount: number
+          place: number
+        }
+        Update: {
+          amount?: number
+          place?: number
         }
         Relationships: []
       }
@@ -1078,9 +1276,53 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: string[]
       }
+      challenge_entry_count: {
+        Args: {
+          p_challenge: string | null
+        }
+        Returns: number
+      }
+      challenge_poll_results: {
+        Args: {
+          p_challenge: string | null
+        }
+        Returns: { choice: number; answers: number }[]
+      }
+      challenge_results: {
+        Args: {
+          p_challenge: string | null
+        }
+        Returns: Json
+      }
       chat_group_cards: {
         Args: Record<PropertyKey, never>
         Returns: { id: string; slug: string; name: string; kind: string; colour: string; blurb: string; is_placeholder: boolean; archived: boolean; member_count: number; joined: boolean; last_body: string; last_author: string; last_at: string }[]
+      }
+      clear_prize_flag: {
+        Args: {
+          p_flag: number | null
+          p_note: string | null
+        }
+        Returns: undefined
+      }
+      confirm_challenge_winners: {
+        Args: {
+          p_challenge: string | null
+        }
+        Returns: Json
+      }
+      disqualify_winner: {
+        Args: {
+          p_payout: string | null
+          p_reason: string | null
+        }
+        Returns: undefined
+      }
+      get_prize_details: {
+        Args: {
+          p_payout: string | null
+        }
+        Returns: Json
       }
       is_host: {
         Args: Record<PropertyKey, never>
@@ -1097,6 +1339,12 @@ export type Database = {
           p_session: string | null
         }
         Returns: Json
+      }
+      mark_prize_paid: {
+        Args: {
+          p_payout: string | null
+        }
+        Returns: undefined
       }
       member_group_action: {
         Args: {
@@ -1124,6 +1372,12 @@ export type Database = {
           p_group: string | null
         }
         Returns: Json
+      }
+      prize_payout_list: {
+        Args: {
+          p_all?: boolean | null
+        }
+        Returns: { id: string; month: string; place: number; amount: number; status: string; cancel_reason: string; paid_at: string; paid_by: string; details_sent: boolean; minor: boolean; user_id: string; score: number }[]
       }
       push_save: {
         Args: {
@@ -1167,6 +1421,17 @@ export type Database = {
       srv_take_room_orders: {
         Args: Record<PropertyKey, never>
         Returns: Json
+      }
+      submit_prize_details: {
+        Args: {
+          p_account_name: string | null
+          p_account_number: string | null
+          p_bank_name: string | null
+          p_guardian_name?: string | null
+          p_guardian_relationship?: string | null
+          p_payout: string | null
+        }
+        Returns: undefined
       }
       tav_activity: {
         Args: {
@@ -1535,6 +1800,24 @@ export type Database = {
       tav_record_post_view: {
         Args: {
           p_post: string | null
+        }
+        Returns: undefined
+      }
+      tav_referral_claim: {
+        Args: {
+          p_code: string | null
+        }
+        Returns: Json
+      }
+      tav_referral_dashboard: {
+        Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_referral_review: {
+        Args: {
+          p_action: string | null
+          p_note: string | null
+          p_week: string | null
         }
         Returns: undefined
       }
