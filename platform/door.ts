@@ -6,6 +6,7 @@ import { functionService } from './functions/functions.ts'
 import type { Ground } from './ground.ts'
 import { jobService } from './jobs.ts'
 import type { Outbox } from './outbox.ts'
+import { PAYMENTS, paymentService } from './payments.ts'
 import { restService } from './rest/service.ts'
 import { ROOMS } from './rooms/server.ts'
 import { storageService } from './storage/service.ts'
@@ -22,6 +23,7 @@ export function backendDoor(ground: Ground, outbox: Outbox, rooms: Hono) {
   door.route('/', outbox.service)
   door.route('/', jobService(ground.database))
   door.route(ROOMS, rooms)
+  door.route(PAYMENTS, paymentService(ground))
 
   door.use(
     cors({

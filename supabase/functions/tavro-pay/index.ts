@@ -1,0 +1,100 @@
+/**
+ * Starts payments and learns what became of them. The page never holds a key of the payment service, and names no price:
+ * the database does.
+ *
+ * Secret: `PAYSTACK_SECRET_KEY`. The service sends its notices to this function, `…/functions/v1/tavro-pay`; that is set
+ * at the service.
+ */
+import { databaseOfServer } from '../_shared/caller.ts'
+import { forPages, Refusal } from '../_shared/pages.ts'
+
+interface Begun {
+  reference: string
+  amount: number
+  email: string
+  /** The address of the site, to which the payer comes back. */
+  site: string
+}
+
+interface Payment {
+  status: string
+  amount: number
+  currency: string
+}
+
+const service = Deno.env.get('PAYSTACK_URL') ?? 'https://api.paystack.co'
+const key = Deno.env.get('PAYSTACK_SECRET_KEY') ?? ''
+
+const forPayers = forPages({
+  async init({ purpose, amount, email, target, meta }, ask) {
+    if (!key) throw new Refusal('Online giving is being set up. Please check back soon.')
+    const { site, ...payment } = await ask<Begun>('tav_pay_begin', {
+      ...{ p_purpose: purpose, p_amount: amount, p_email: email, p_target: target, p_meta: meta },
+    })
+    const { authorization_url } = await askService<{ authorization_url: string }>('/transaction/initialize', {
+      ...payment,
+      currency: 'NGN',
+      callback_url: site,
+    })
+    return { authorization_url, reference: payment.reference }
+  },
+  verify: ({ reference }) => confirm(String(reference)),
+})
+
+Deno.serve((request) =>
+  request.headers.has('x-paystack-signature') ? hearNotice(request) : forPayers(request),
+)
+
+/** Passes on what the service itself says of a payment, whoever asks: nobody's word counts but its own. */
+async function confirm(reference: string): Promise<object> {
+  const { status, amount, currency } = await askService<Payment>(
+    `/transaction/verify/${encodeURIComponent(reference)}`,
+  )
+  const { data, error } = await databaseOfServer().rpc('srv_payment_heard', {
+    ...{ p_reference: reference, p_status: status, p_amount: amount, p_currency: currency },
+  })
+  if (error?.code === 'P0001') throw new Refusal(error.message)
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** The service tells of a payment also when the payer never comes back, and again until it is answered with 200. */
+async function hearNotice(request: Request): Promise<Response> {
+  const text = await request.text()
+  if (!(await isSigned(text, request.headers.get('x-paystack-signature')!))) {
+    return Response.json({ error: 'This notice is not signed by the payment service.' }, { status: 401 })
+  }
+  const { event, data } = JSON.parse(text)
+  if (event !== 'charge.success') return Response.json({})
+  try {
+    return Response.json(await confirm(data.reference))
+  } catch (error) {
+    // What the database refuses now it refuses always.
+    if (error instanceof Refusal) return Response.json({ error: error.message })
+    console.error(error)
+    return Response.json({}, { status: 500 })
+  }
+}
+
+async function isSigned(text: string, signature: string): Promise<boolean> {
+  if (!key || !/^([0-9a-f]{2}){64}$/i.test(signature)) return false
+  const bytes = new TextEncoder()
+  const signer = { name: 'HMAC', hash: 'SHA-512' }
+  const signingKey = await crypto.subtle.importKey('raw', bytes.encode(key), signer, false, ['verify'])
+  const given = Uint8Array.from(signature.match(/../g)!, (pair) => Number.parseInt(pair, 16))
+  return crypto.subtle.verify('HMAC', signingKey, given, bytes.encode(text))
+}
+
+async function askService<Answer>(path: string, body?: object): Promise<Answer> {
+  const answer = await fetch(service + path, {
+    method: body ? 'POST' : 'GET',
+    headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+    signal: AbortSignal.timeout(20_000),
+  })
+  const { data, message } = await answer.json().catch(() => ({}))
+  if (answer.ok) return data
+  if (!body && answer.status < 500)
+    throw new Refusal('We do not know this payment. Check the address, or write to the team.')
+  throw new Error(`The payment service answered ${answer.status}: ${message}`)
+}

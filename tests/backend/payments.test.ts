@@ -1,0 +1,125 @@
+import { createHmac } from 'node:crypto'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTown, signedIn, type Town } from './town.ts'
+
+let town: Town
+let payer: string
+beforeAll(async () => {
+  town = await openTown({ secrets: { PAYSTACK_SECRET_KEY: 'test-key' } })
+  payer = (await town.member()).id
+  // A feature that sells something: ₦1,500 a place, and a list of those who have one.
+  await town.sql(`
+    create table app.places_sold (payment uuid);
+    alter table app.places_sold owner to postgres;
+    create or replace function app.quote_class_fee(p_payer uuid, p_target text, p_meta jsonb) returns bigint
+      language sql as 'select 150000::bigint';
+    create or replace function app.settle_class_fee(p_payment uuid) returns void
+      language sql security definer as 'insert into app.places_sold values (p_payment)'`)
+})
+afterAll(() => town.close())
+
+const say = (body: unknown, headers = {}) =>
+  fetch(`${town.backendUrl}/functions/v1/tavro-pay`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: typeof body === 'string' ? body : JSON.stringify(body),
+  }).then(async (answer) => ({ code: answer.status, ...(await answer.json()) }))
+
+const begin = async (purpose: string, amount: number, member?: string) => {
+  const call = `select tav_pay_begin($1, $2, 'ada@arkelo.test', 'class-1') as begun`
+  const caller = member ? signedIn(member) : { role: 'anon', claims: { role: 'anon' } }
+  return town.as<{ begun: { reference: string; amount: number } }>(caller, call, [purpose, amount])
+}
+const heard = async (reference: string, status: string, amount: number, currency = 'NGN') => {
+  const [row] = await town.sql<{ said: object }>('select srv_payment_heard($1, $2, $3, $4) as said', [
+    ...[reference, status, amount, currency],
+  ])
+  return row!.said
+}
+const sold = async () => (await town.sql('select from app.places_sold')).length
+
+test.each<[purpose: string, amount: number, whose: 'member' | 'visitor', refused: string]>([
+  ['donation', 99, 'visitor', 'Please enter at least ₦100.'],
+  ['donation', 100.5, 'visitor', 'Please enter at least ₦100.'],
+  ['sponsorship', 5_000_001, 'visitor', 'For gifts above ₦5,000,000, please contact the team directly.'],
+  ['class_fee', 1500, 'visitor', 'Sign in first.'],
+  ['class_fee', 100, 'member', 'The price is now ₦1,500. Open it again to pay.'],
+  ['event_fee', 100, 'member', 'This payment is not open yet.'],
+])('%s of ₦%d by a %s is refused', async (purpose, amount, whose, refused) => {
+  await expect(begin(purpose, amount, whose === 'member' ? payer : undefined)).rejects.toThrow(refused)
+})
+
+test('a visitor gives, the payment service tells, and only its own word counts', async () => {
+  const init = { action: 'init', purpose: 'anything', amount: 500, email: 'friend@abroad.test' }
+  const { authorization_url, reference } = await say(init)
+  const notice = JSON.stringify({
+    event: 'charge.success',
+    data: { reference, status: 'success', amount: 50_000 },
+  })
+  const signed = (key: string) => ({
+    'x-paystack-signature': createHmac('sha512', key).update(notice).digest('hex'),
+  })
+  expect((await say(notice, signed('a guess'))).code).toBe(401)
+  // Signed, yet the service knows nothing of any money.
+  expect(await say(notice, signed('test-key'))).toMatchObject({ code: 200, status: 'abandoned' })
+  expect(await town.sql('select state from app.payments where reference = $1', [reference])).toEqual([
+    { state: 'begun' },
+  ])
+
+  const paying = {
+    method: 'POST',
+    body: new URLSearchParams({ outcome: 'Pay' }),
+    redirect: 'manual',
+  } as const
+  const back = await fetch(authorization_url, paying)
+  expect(back.headers.get('location')).toBe(`${town.siteUrl}/?trxref=${reference}&reference=${reference}`)
+  expect(await say({ action: 'verify', reference })).toEqual({
+    ...{ code: 200, status: 'success', purpose: 'donation', amount: 50_000 },
+  })
+  expect(await say({ action: 'verify', reference: 'tav-unknown' })).toMatchObject({ code: 403 })
+})
+
+test('what was paid for comes once, to whoever paid, and never for a wrong amount', async () => {
+  const [{ begun }] = (await begin('class_fee', 1500, payer)) as [
+    { begun: { reference: string; amount: number } },
+  ]
+  const { reference } = begun
+  expect(begun.amount).toBe(150_000)
+  await expect(heard(reference, 'success', 100)).rejects.toThrow('not the price')
+  await expect(heard(reference, 'success', 150_000, 'USD')).rejects.toThrow('not the price')
+  expect(await heard(reference, 'failed', 150_000)).toMatchObject({ status: 'failed' })
+  expect(await sold()).toBe(0)
+
+  const success = { status: 'success', purpose: 'class_fee', amount: 150_000 }
+  const twice = await Promise.all([
+    heard(reference, 'success', 150_000),
+    heard(reference, 'success', 150_000),
+  ])
+  expect(twice).toEqual([success, success])
+  expect(await sold()).toBe(1)
+  const paid = `select app.has_paid($1, 'class_fee', 'class-1') as paid`
+  expect(await town.sql(paid, [payer])).toEqual([{ paid: true }])
+  expect(await town.sql(paid, [(await town.member()).id])).toEqual([{ paid: false }])
+})
+
+test('money that has come is on record although its effect fails, which is tried again', async () => {
+  const [{ begun }] = (await begin('class_fee', 1500, payer)) as [{ begun: { reference: string } }]
+  const before = await sold()
+  await town.sql('alter table app.places_sold add constraint none_left check (payment is null) not valid')
+  expect(await heard(begun.reference, 'success', 150_000)).toMatchObject({ status: 'pending' })
+  expect(
+    await town.sql(`select count(*)::int from mod_log where details like '%' || $1 || '%'`, [
+      begun.reference,
+    ]),
+  ).toEqual([{ count: 1 }])
+  await town.sql('alter table app.places_sold drop constraint none_left')
+  expect(await heard(begun.reference, 'success', 150_000)).toMatchObject({ status: 'success' })
+  expect(await sold()).toBe(before + 1)
+})
+
+test('nobody but the server reads payments or says that one has come', async () => {
+  expect(
+    await town.try(signedIn(payer, 'aal2'), `select srv_payment_heard('x', 'success', 1, 'NGN')`),
+  ).toContain('permission denied')
+  expect(await town.try(signedIn(payer, 'aal2'), 'select from app.payments')).toContain('permission denied')
+})
