@@ -1403,6 +1403,15 @@ export type Database = {
         }
         Returns: undefined
       }
+      srv_payment_heard: {
+        Args: {
+          p_amount: number | null
+          p_currency: string | null
+          p_reference: string | null
+          p_status: string | null
+        }
+        Returns: Json
+      }
       srv_pushes_tried: {
         Args: {
           p_gone: string[] | null
@@ -1782,6 +1791,16 @@ export type Database = {
       }
       tav_my_post_views: {
         Args: Record<PropertyKey, never>
+        Returns: Json
+      }
+      tav_pay_begin: {
+        Args: {
+          p_amount: number | null
+          p_email: string | null
+          p_meta?: Json | null
+          p_purpose: string | null
+          p_target?: string | null
+        }
         Returns: Json
       }
       tav_posts: {

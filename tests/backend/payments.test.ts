@@ -28,7 +28,11 @@ const say = (body: unknown, headers = {}) =>
 const begin = async (purpose: string, amount: number, member?: string) => {
   const call = `select tav_pay_begin($1, $2, 'ada@arkelo.test', 'class-1') as begun`
   const caller = member ? signedIn(member) : { role: 'anon', claims: { role: 'anon' } }
-  return town.as<{ begun: { reference: string; amount: number } }>(caller, call, [purpose, amount])
+  const [row] = await town.as<{ begun: { reference: string; amount: number } }>(caller, call, [
+    purpose,
+    amount,
+  ])
+  return row!.begun
 }
 const heard = async (reference: string, status: string, amount: number, currency = 'NGN') => {
   const [row] = await town.sql<{ said: object }>('select srv_payment_heard($1, $2, $3, $4) as said', [
@@ -80,9 +84,7 @@ test('a visitor gives, the payment service tells, and only its own word counts',
 })
 
 test('what was paid for comes once, to whoever paid, and never for a wrong amount', async () => {
-  const [{ begun }] = (await begin('class_fee', 1500, payer)) as [
-    { begun: { reference: string; amount: number } },
-  ]
+  const begun = await begin('class_fee', 1500, payer)
   const { reference } = begun
   expect(begun.amount).toBe(150_000)
   await expect(heard(reference, 'success', 100)).rejects.toThrow('not the price')
@@ -103,7 +105,7 @@ test('what was paid for comes once, to whoever paid, and never for a wrong amoun
 })
 
 test('money that has come is on record although its effect fails, which is tried again', async () => {
-  const [{ begun }] = (await begin('class_fee', 1500, payer)) as [{ begun: { reference: string } }]
+  const begun = await begin('class_fee', 1500, payer)
   const before = await sold()
   await town.sql('alter table app.places_sold add constraint none_left check (payment is null) not valid')
   expect(await heard(begun.reference, 'success', 150_000)).toMatchObject({ status: 'pending' })
