@@ -83,6 +83,16 @@ test('guests write beside the picture until the host mutes them', async ({ town,
   await expect(guest.getByText('The host has muted you for this class.')).toBeVisible()
   await said.getByRole('button', { name: 'Delete' }).click()
   await expect(guest.getByText('No comments yet.')).toBeVisible()
+
+  await guest.getByRole('button', { name: 'Report', exact: true }).click()
+  await guest.getByRole('button', { name: 'Send report' }).click()
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/')
+  await moderator.locator('[data-action="review"]').first().dispatchEvent('click')
+  const report = moderator.locator('.rev-item', { hasText: 'Cocoa farming' })
+  await expect(report).toContainText(ada.name)
+  await report.getByRole('link', { name: 'Open' }).click()
+  await expect(moderator.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
 })
 
 test('a class on YouTube needs its link, and a moderator clears it away', async ({ town, memberPage }) => {
