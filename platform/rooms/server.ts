@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http'
+import { networkInterfaces } from 'node:os'
 import type { Duplex } from 'node:stream'
 import { Hono } from 'hono'
 import { type WebSocket, WebSocketServer } from 'ws'
@@ -67,7 +68,8 @@ export function roomServer({ settings }: Ground) {
 
   function converse(page: WebSocket) {
     let seat: Seat | undefined
-    const say = (words: FromServer) => page.readyState === page.OPEN && page.send(JSON.stringify(words))
+    const say = (words: FromServer) =>
+      page.readyState === page.OPEN && page.send(JSON.stringify(words).replace(HIDDEN, here))
 
     async function hear(words: FromPage) {
       if (words.say === 'enter') {
@@ -121,6 +123,16 @@ export function roomServer({ settings }: Ground) {
     },
   }
 }
+
+/**
+ * Browsers hide the address of their machine behind a name that only a search in the local network resolves: slowly, and
+ * in some networks never. All pages of this server are on this machine, so it knows the address.
+ */
+const HIDDEN = /[0-9a-f]{8}-[0-9a-f-]{27}\.local/g
+const here =
+  Object.values(networkInterfaces())
+    .flat()
+    .find((one) => one?.family === 'IPv4' && !one.internal)?.address ?? '127.0.0.1'
 
 interface Grants {
   room?: string

@@ -2,8 +2,10 @@ import type { Incoming, Own } from './direct'
 import type { Signal } from './direct-words'
 import { isSound } from './tracks'
 
-/** A link that is not up after so many milliseconds is made anew; each next one gets twice as long. */
-const PATIENCE = 8000
+/** What is not agreed on after so many milliseconds begins anew; each next try gets twice as long. */
+const PATIENCE = 20_000
+/** Microphone and camera come one right after the other, and are arranged together. */
+const PAIRS = 30
 
 interface Ends {
   /** One of the two pages always offers, so that two offers never meet. */
@@ -13,6 +15,10 @@ interface Ends {
   tell(signal: Signal): void
   came(track: string): void
 }
+
+/** One for each kind: with all that a browser offers, two pages read and answer long lists, which takes twice as long. */
+const codecs = (kind: string) =>
+  RTCRtpReceiver.getCapabilities(kind)!.codecs.filter(({ mimeType }) => /VP8|opus|rtx/i.test(mimeType))
 
 /** The way between two pages, for all that they send each other. It carries what the room server has announced. */
 export class Link {
@@ -24,8 +30,13 @@ export class Link {
   private work: Promise<unknown> = Promise.resolve()
   private isAsking = false
   private hasChanged = false
+  private soon?: ReturnType<typeof setTimeout>
   private impatience?: ReturnType<typeof setTimeout>
   private patience = PATIENCE
+  /** Own pictures that the other page wants small. */
+  private small = new Set<string>()
+  /** Candidates that were found before the other page knows the link; null from then on. */
+  private early: Signal[] | null = []
 
   constructor(private readonly ends: Ends) {}
 
@@ -34,7 +45,8 @@ export class Link {
     const { offers, own, theirs } = this.ends
     if (!offers || (!this.peer && !own.size && !theirs.size)) return
     this.hasChanged = true
-    if (!this.isAsking) this.offer()
+    clearTimeout(this.soon)
+    this.soon = setTimeout(() => this.isAsking || this.offer(), PAIRS)
   }
 
   /** Begins anew, as after a hole in the line. */
@@ -46,7 +58,11 @@ export class Link {
 
   hear({ link, offer, lines = {}, answer, candidate, again, size }: Signal): void {
     if (again) return this.again()
-    if (size) return void this.limit(size.track, size.is === 'small')
+    if (size) {
+      if (size.is === 'small') this.small.add(size.track)
+      else this.small.delete(size.track)
+      return void this.limit(size.track)
+    }
     if (offer && link !== this.id) this.open(link!)
     const { peer } = this
     if (link !== this.id || !peer) return
@@ -57,6 +73,7 @@ export class Link {
         this.isAsking = false
         this.carry()
         if (this.hasChanged) this.offer()
+        else this.rest()
       }
       if (!offer) return
       await peer.setRemoteDescription(offer)
@@ -73,7 +90,7 @@ export class Link {
         }
       }
       await peer.setLocalDescription(this.inStereo(await peer.createAnswer()))
-      this.ends.tell({ link, answer: peer.localDescription! })
+      this.describe({ link, answer: peer.localDescription! })
       this.carry()
     })
   }
@@ -85,6 +102,7 @@ export class Link {
   }
 
   close(): void {
+    clearTimeout(this.soon)
     clearTimeout(this.impatience)
     this.peer?.close()
     this.peer = undefined
@@ -99,21 +117,34 @@ export class Link {
     this.id = id
     this.peer = peer
     this.work = Promise.resolve()
-    peer.onicecandidate = ({ candidate }) =>
-      candidate && this.ends.tell({ link: id, candidate: candidate.toJSON() })
+    this.early = []
+    peer.onicecandidate = ({ candidate }) => {
+      if (!candidate || peer !== this.peer) return
+      const found = { link: id, candidate: candidate.toJSON() }
+      if (this.early) this.early.push(found)
+      else this.ends.tell(found)
+    }
     peer.onconnectionstatechange = () => {
       if (peer.connectionState === 'connected') {
-        clearTimeout(this.impatience)
-        this.patience = PATIENCE
+        this.rest()
         this.carry()
       }
       if (peer.connectionState === 'failed' && this.ends.offers) this.again()
     }
-    if (this.ends.offers) {
-      this.impatience = setTimeout(() => this.again(), this.patience)
-      this.patience *= 2
-    }
     return peer
+  }
+
+  /** All is agreed on, and the link is up. */
+  private rest(): void {
+    if (this.isAsking || this.peer?.connectionState !== 'connected') return
+    clearTimeout(this.impatience)
+    this.patience = PATIENCE
+  }
+
+  private describe(signal: Signal): void {
+    this.ends.tell(signal)
+    for (const found of this.early ?? []) this.ends.tell(found)
+    this.early = null
   }
 
   private next(peer: RTCPeerConnection, step: () => Promise<unknown>): void {
@@ -128,8 +159,13 @@ export class Link {
     const { own, theirs } = this.ends
     const link = this.id
     this.isAsking = true
-    this.hasChanged = false
+    clearTimeout(this.impatience)
+    this.impatience = setTimeout(() => {
+      this.patience *= 2
+      this.again()
+    }, this.patience)
     this.next(peer, async () => {
+      this.hasChanged = false
       for (const [track, line] of this.lines) {
         if (own.has(track) || theirs.has(track)) continue
         line.stop()
@@ -143,9 +179,10 @@ export class Link {
         const kind = isSound(source) ? 'audio' : 'video'
         if (!this.lines.has(id)) this.lines.set(id, peer.addTransceiver(kind, { direction: 'recvonly' }))
       }
+      for (const line of this.lines.values()) line.setCodecPreferences?.(codecs(line.receiver.track.kind))
       await peer.setLocalDescription(this.inStereo(await peer.createOffer()))
       const lines = Object.fromEntries([...this.lines].map(([track, { mid }]) => [mid, track]))
-      this.ends.tell({ link, offer: peer.localDescription!, lines })
+      this.describe({ link, offer: peer.localDescription!, lines })
     })
   }
 
@@ -158,7 +195,7 @@ export class Link {
       track.carry(receiver.track)
       this.ends.came(id)
     }
-    for (const id of this.ends.own.keys()) void this.limit(id, false)
+    for (const id of this.ends.own.keys()) void this.limit(id)
   }
 
   /** Music is asked for in stereo by whoever hears it. */
@@ -168,7 +205,7 @@ export class Link {
     return { type: description.type, sdp }
   }
 
-  private async limit(id: string, isSmall: boolean): Promise<void> {
+  private async limit(id: string): Promise<void> {
     const own = this.ends.own.get(id)
     const sender = this.lines.get(id)?.sender
     if (!own || !sender || isSound(own.track.source)) return
@@ -176,7 +213,7 @@ export class Link {
     const [encoding] = parameters.encodings
     if (!encoding) return
     const height = own.track.media.getSettings().height ?? 180
-    encoding.scaleResolutionDownBy = isSmall ? Math.max(1, height / 180) : 1
+    encoding.scaleResolutionDownBy = this.small.has(id) ? Math.max(1, height / 180) : 1
     if (own.sending.bitrate) encoding.maxBitrate = own.sending.bitrate
     if (own.sending.frames) encoding.maxFramerate = own.sending.frames
     await sender.setParameters(parameters).catch(() => {})

@@ -11,7 +11,10 @@ export interface Track {
   readonly source: Source
   /** Held back for now; it stays in the room. */
   readonly muted: boolean
-  /** What the browser plays, for mixers and recorders. It is another one after a broken line or a turned camera. */
+  /**
+   * What the browser plays, for mixers and recorders. It is another one after a broken line or a turned camera, and the
+   * picture of somebody else may stand still while no element shows it.
+   */
   readonly media: MediaStreamTrack | undefined
   attach(video: HTMLVideoElement): void
   detach(video: HTMLVideoElement): void

@@ -2,7 +2,7 @@ import type { OwnTrack } from './own-track'
 
 const LOUD = 0.02
 /** A breath between two words does not end a sentence. */
-const PAUSE = 600
+const PAUSE = 1200
 
 /** Says when the member begins and ends to speak. */
 export function voiceLevel(microphone: OwnTrack, tell: (speaking: boolean) => void): { stop(): void } {
