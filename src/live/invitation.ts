@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { reasonOf } from '../core/backend'
 import { publicUrl } from '../core/config'
 import { go, renderPlace } from '../core/frame'
 import { uid } from '../core/people'
@@ -50,7 +51,7 @@ const meetingLink = (token: string) => `${publicUrl()}/#meeting=${token}`
 /** A remote function's answer, or its refusal as an error in words for the member. */
 export async function ask<Answer>(call: PromiseLike<{ data: unknown; error: { message: string } | null }>) {
   const { data, error } = await call
-  if (error) throw new Error(error.message || 'Please try again.')
+  if (error) throw new Error(reasonOf(error) || 'Please try again.')
   return data as Answer
 }
 

@@ -1,21 +1,9 @@
-import { rowsChanged } from '../core/backend'
+import { reasonOf, rowsChanged } from '../core/backend'
 import type { Database } from '../core/database.types'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
 import { loadSessions, sessionNamed } from './record'
 import type { LiveSession } from './rules'
-
-/** What the room of a session offers once its code is here. */
-interface Rooms {
-  TavroLiveRoom?: {
-    /** Opens camera and microphone, and calls `markLive` when everybody could see and hear. */
-    goLive(session: LiveSession, markLive: () => Promise<boolean>): Promise<unknown>
-    end(id: string): Promise<unknown>
-    stopRecording(): Promise<unknown>
-  }
-  TavroLiveHall?: { endPrompt(session: LiveSession): unknown }
-}
-export const rooms = () => window as unknown as Rooms
 
 type Change = Database['public']['Tables']['live_sessions']['Update']
 
@@ -23,7 +11,9 @@ type Change = Database['public']['Tables']['live_sessions']['Update']
 async function change(id: string, what: Change, done: string): Promise<boolean> {
   const result = await state.sb!.from('live_sessions').update(what).eq('id', id).select('id')
   if (result.error) {
-    toast(result.error.code === 'P0001' ? result.error.message : `That did not work: ${result.error.message}`)
+    toast(
+      result.error.code === 'P0001' ? result.error.message : `That did not work: ${reasonOf(result.error)}`,
+    )
     return false
   }
   if (!rowsChanged(result)) {
@@ -40,14 +30,14 @@ export async function goLive(session: LiveSession): Promise<void> {
   const { id, stream } = session
   const markLive = (done: string) => change(id, { status: 'live' }, done)
   if (stream === 'youtube') await markLive('You are live!')
-  else await rooms().TavroLiveRoom?.goLive(session, () => markLive('You are live! Members can watch now.'))
+  else await window.TavroLiveRoom?.goLive(session, () => markLive('You are live! Members can watch now.'))
 }
 
 /** Ends it for everybody. `next` is the time of the next meeting. Resolves to whether it has ended. */
 export async function endSession(id: string, summary: string, next: string | null): Promise<boolean> {
   const session = sessionNamed(id)
   if (!session) return false
-  const { TavroLiveRoom: room } = rooms()
+  const { TavroLiveRoom: room } = window
   const inRoom = session.stream === 'livekit'
   // The recording is saved on the host's device before everybody leaves.
   if (inRoom) await room?.stopRecording()

@@ -7,7 +7,6 @@ import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
-import { optionsOf } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
@@ -109,7 +108,7 @@ const NAMES: Record<Role, string> = {
   moderator: 'Meeting moderator',
   member: 'Member',
 }
-const ROLES = (['member', 'moderator', 'cohost'] as const).map((role) => [role, NAMES[role]] as const)
+const ROLES: Role[] = ['member', 'moderator', 'cohost']
 
 const button = (what: string, label: string, target = '') =>
   html`<button class="btn small" type="button" data-tavm=${what} data-target=${target || nothing}>${label}</button>`
@@ -155,7 +154,10 @@ function person({ id, name, role }: Person) {
     ${
       canAssign && isOther
         ? html`<div class="row-of">
-            <select class="lv-role" aria-label="Meeting role of ${name}" data-tavm-role=${id}>${optionsOf(ROLES, role)}</select>
+            <select class="lv-role" aria-label="Meeting role of ${name}" data-tavm-role=${id}>${ROLES.map(
+              // What is being chosen stays when the list is drawn anew.
+              (one) => html`<option value=${one} .selected=${one === role}>${NAMES[one]}</option>`,
+            )}</select>
             ${button('role', 'Apply role', id)}
           </div>`
         : nothing

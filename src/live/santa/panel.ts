@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { reasonOf } from '../../core/backend'
 import type { Feature } from '../../core/feature'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
@@ -38,7 +39,7 @@ export default {
     }),
     'data-santa-broadcast': attempt(async () => {
       const { data, error } = await state.sb!.rpc('tav_santa_broadcast')
-      if (error) throw error
+      if (error) throw new Error(reasonOf(error))
       await greet(data as unknown as SantaEvent)
       return 'Greeting requested. Online visitors will receive it within 15 seconds on an available page.'
     }),

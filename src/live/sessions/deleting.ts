@@ -10,8 +10,8 @@ import { type LiveSession, pastClasses } from '../rules'
 /** What waits for a second tap: a session, or all past ones. */
 let asked: string | null = null
 
-/** Asks whether it may go, or keeps it after all. */
-export function keepSessions(id: string | null): void {
+/** Asks whether a session, or `all`, may go; null keeps them. */
+export function askToDelete(id: string | null): void {
   asked = id
   renderPlace()
 }
@@ -46,7 +46,7 @@ async function remove(ids: string[]): Promise<void> {
     if (error) {
       const said = 'The class was not deleted. Check you have two-step login on.'
       toast(error.code === 'P0001' ? error.message : said)
-      return keepSessions(null)
+      return askToDelete(null)
     }
     gone += data.length
   }

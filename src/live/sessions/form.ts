@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live as current } from 'lit-html/directives/live.js'
-import { rowsChanged } from '../../core/backend'
+import { reasonOf, rowsChanged } from '../../core/backend'
 import { draftOf, keepDraft } from '../../core/drafts'
 import { go, renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
@@ -284,5 +284,5 @@ async function add(session: { id: string; title: string; starts_at: string }): P
 
 async function change(id: string, session: object): Promise<string | undefined> {
   const result = await state.sb!.from('live_sessions').update(session).eq('id', id).select('id')
-  return rowsChanged(result) ? undefined : (result.error?.message ?? '')
+  return rowsChanged(result) ? undefined : result.error ? reasonOf(result.error) : ''
 }

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live as current } from 'lit-html/directives/live.js'
+import { reasonOf } from '../../core/backend'
 import { draftOf, keepDraft } from '../../core/drafts'
 import { renderPlace } from '../../core/frame'
 import { nameOf, uid } from '../../core/people'
@@ -100,7 +101,7 @@ function mine() {
   }
   if (own?.status === 'pending') {
     return html`<p>Your request is waiting for a moderator. You cannot go live until it is approved.</p>
-      <details>
+      <details ?open=${draftOf(DRAFT) !== undefined}>
         <summary>Update topic</summary>
         ${form('Updated topic', own.reason, 'Update request', UPDATE_NOTE)}
       </details>`
@@ -190,7 +191,7 @@ const decide =
       p_note: '',
     })
     const { error } = await during(currentTarget as HTMLElement, answer)
-    if (error) toast(error.message)
+    if (error) toast(reasonOf(error))
     else {
       toast('Session request reviewed.')
       dispatchEvent(new Event('tavro-live-requests-changed'))

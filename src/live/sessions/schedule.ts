@@ -19,8 +19,6 @@ declare module '../../core/feature' {
   }
 }
 
-/** The members' entrance to live classes and meetings. */
-
 /** At the first visit there is only one button; afterwards the view is open at once. */
 let entry: 'closed' | 'opened' | 'past' = 'closed'
 
@@ -38,6 +36,7 @@ function open(): void {
   renderPlace()
 }
 
+/** The members' entrance to live classes and meetings. */
 export function drawLive(section: HTMLElement): void {
   // A plan that was begun before the page was loaded anew.
   const isOpen = entry !== 'closed' || isPlanning()

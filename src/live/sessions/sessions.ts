@@ -19,9 +19,10 @@ import {
   sessionNamed,
   startAccess,
 } from '../record'
-import { cancelSession, goLive, rooms } from '../status'
+import type { LiveSession } from '../rules'
+import { cancelSession, goLive } from '../status'
 import { chatNews, deleteComment, forgetChat, loadChat, muteViewer } from './chat'
-import { deleteAll, deleteOne, keepSessions } from './deleting'
+import { askToDelete, deleteAll, deleteOne } from './deleting'
 import { closeForm, openForm, planNow, planSession } from './form'
 import { drawSession, shareSession } from './page'
 import { forgetRequests, loadRequests } from './requests'
@@ -48,10 +49,12 @@ whenTold('live', readAccess, 20 * SECOND)
 
 const readAnew = settle(() => void loadSessions(), 300)
 
-const control = (act: (id: string) => unknown) => (id: string, button: HTMLElement) =>
-  during(button, Promise.resolve(act(id)))
-const withSession = (act: (session: NonNullable<ReturnType<typeof sessionNamed>>) => unknown) =>
-  control((id) => {
+/** The button rests while what it began is under way. */
+const button = (act: (id: string) => unknown) => (id: string, pressed: HTMLElement) =>
+  during(pressed, Promise.resolve(act(id)))
+
+const ofSession = (act: (session: LiveSession) => unknown) =>
+  button((id) => {
     const session = sessionNamed(id)
     return session && act(session)
   })
@@ -66,25 +69,25 @@ export default {
   },
   taps: {
     'live-open': (id) => go('session', id),
-    'live-new': control(planSession),
-    'live-now': control(planNow),
-    'live-edit': withSession((session) => openForm(session)),
+    'live-new': button(planSession),
+    'live-now': button(planNow),
+    'live-edit': ofSession(openForm),
     'live-cancel-form': closeForm,
-    'live-go': withSession((session) =>
+    'live-go': ofSession((session) =>
       session.stream === 'youtube' && !session.youtubeId
         ? openForm(session, 'Paste your YouTube live link and save, then press Go live.')
         : goLive(session),
     ),
-    'live-end': withSession((session) => rooms().TavroLiveHall?.endPrompt(session)),
-    'live-cancel': control(cancelSession),
-    'live-del': (id) => keepSessions(id),
-    'live-del-all': () => keepSessions('all'),
-    'live-del-no': () => keepSessions(null),
-    'live-del-yes': control(deleteOne),
-    'live-del-all-yes': control(deleteAll),
-    'lc-del': control(deleteComment),
-    'lc-mute': control(muteViewer),
-    'share-live': (id) => shareSession(id),
+    'live-end': ofSession((session) => window.TavroLiveHall?.endPrompt(session)),
+    'live-cancel': button(cancelSession),
+    'live-del': askToDelete,
+    'live-del-all': () => askToDelete('all'),
+    'live-del-no': () => askToDelete(null),
+    'live-del-yes': button(deleteOne),
+    'live-del-all-yes': button(deleteAll),
+    'lc-del': button(deleteComment),
+    'lc-mute': button(muteViewer),
+    'share-live': shareSession,
   },
   news: {
     live_sessions: readAnew,
