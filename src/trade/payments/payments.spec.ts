@@ -1,0 +1,49 @@
+import { expect, test } from '../../../tests/support/town'
+
+test('a business pays its advert fee, comes back, and the page tells what became of it', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  const dialog = page.getByRole('dialog')
+  const start = async (amount: string) => {
+    await page.evaluate(() => window.TavroPay.sponsor())
+    await dialog.getByLabel('Other amount (₦)').fill(amount)
+    await dialog.getByRole('button', { name: /^Pay/ }).click()
+  }
+
+  await page.goto('/#business')
+  await page.getByLabel('Business / organisation').fill('Soriba Bakery')
+  await page.getByLabel('Your name').fill('Ada')
+  await page.getByLabel('WhatsApp number').fill('0803 123 4567')
+  await page.getByRole('button', { name: 'Send request' }).click()
+  await page.getByRole('button', { name: '💳 Pay your advert fee' }).click()
+  await expect(dialog.getByRole('button', { name: 'Pay ₦10,000' })).toBeVisible()
+  await dialog.getByLabel('Other amount (₦)').fill('99')
+  await dialog.getByRole('button', { name: 'Pay ₦99' }).click()
+  await expect(dialog.getByText('Please enter at least ₦100.')).toBeVisible()
+  await dialog.getByLabel('Other amount (₦)').fill('500')
+  await dialog.getByRole('button', { name: 'Pay ₦500' }).click()
+
+  // Back from the payment page the member can choose again.
+  await expect(page.getByRole('heading', { name: 'NGN 500' })).toBeVisible()
+  await page.goBack()
+  await start('500')
+  await page.getByRole('button', { name: 'Pay' }).click()
+  await expect(dialog.getByRole('heading', { name: 'Thank you!' })).toBeVisible()
+  await expect(dialog).toContainText('Your sponsorship of ₦500 is confirmed.')
+  expect(new URL(page.url()).search).toBe('')
+
+  let asked = 0
+  page.on('request', (request) => {
+    if (request.url().endsWith('/tavro-pay')) asked++
+  })
+  await page.reload()
+  await expect(page.getByRole('heading', { level: 1 }).first()).toBeVisible()
+  await start('600')
+  await page.getByRole('button', { name: 'Abandon' }).click()
+  await expect(dialog.getByRole('heading', { name: 'The payment was not completed' })).toBeVisible()
+  await expect(dialog).not.toContainText('received')
+  // One to begin, one to ask how it ended: the reload had asked nothing.
+  expect(asked).toBe(2)
+})
