@@ -102,19 +102,6 @@ export default {
     },
     ground: { address: '#common-ground', section: 'commonGroundView', opener: 'openGround' },
     talent: { address: '#arkelo-talent', section: 'arkeloTalentView' },
-    challenge: { address: '#challenge', narrow: true },
-    'prize-rules': {
-      address: '#prize-rules',
-      narrow: true,
-      search: [
-        '🏆',
-        'Voice of the Month prizes',
-        'How to win the monthly cash prizes',
-        'prizes win money points voice of the month rules',
-        90,
-      ],
-    },
-    prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
   },
   entries: {
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },

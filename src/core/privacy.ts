@@ -91,6 +91,7 @@ export function drawPrivacy(): void {
           </li>
           <li>Where your browser takes notifications, while you have them switched on.</li>
           <li>Reports, warnings and suspensions.</li>
+          <li>Who invited you, if you came by a member’s link, and where to pay a prize, if you win one.</li>
         </ul>
 
         <h3>Why</h3>
@@ -108,6 +109,10 @@ export function drawPrivacy(): void {
           </li>
           <li><b>Members:</b> which posts you like. Visitors see only how many like a post.</li>
           <li><b>Members who take part in a conversation:</b> the messages in it.</li>
+          <li>
+            <b>Admins only:</b> the bank details for a prize. They are stored encrypted, every look at them is written
+            down, and they are deleted 30 days after the payment.
+          </li>
           <li>
             <b>Moderators only:</b> your surname, date of birth and phone number, and reports. A report never tells the
             reported member who sent it.

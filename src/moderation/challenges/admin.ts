@@ -209,7 +209,6 @@ async function confirm(id: string, button: HTMLElement): Promise<void> {
   if (error) return toast(errMsg(error, 'That did not work. Try again.'))
   confirming = false
   await loadChallenges()
-  await loadEntries()
   await loadAll()
   toast(
     (data as { winners: unknown }).winners

@@ -10,7 +10,7 @@ import { firstOf } from './rules'
 export const board = {
   list: [] as Read['list'],
   awards: [] as Read['awards'],
-  /** The past ones too, once the place was entered. */
+  /** The past ones are among them. */
   whole: false,
   missing: false,
   /** The last reading failed: what shows may be old. */
@@ -20,15 +20,18 @@ export const board = {
 
 const newest = latestAnswer(uid)
 
-export const loadChallenges = async () => {
+/** The home page needs this week's challenge, the place of the challenges also those of the past. */
+export async function loadChallenges(): Promise<void> {
   if (!state.sb) return
-  const { whole } = board
-  await newest(readChallenges(whole), (read) => {
+  const whole = board.whole || state.view === 'challenge'
+  const isNew = await newest(readChallenges(whole), (read) => {
     board.failed = read === null
     board.missing = read === 'missing'
-    if (read && read !== 'missing') Object.assign(board, read)
+    if (read && read !== 'missing') Object.assign(board, read, { whole })
     redrawAdditions()
   })
+  // It may be another one now, or over.
+  if (isNew && state.view === 'challenge') await loadEntries()
 }
 
 /** The challenge that shows in the place: the one that was asked for, or the one of the week. */

@@ -91,3 +91,38 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText(`🥇 ${chidi.name}`)
   expect(await town.sql(`select from threads where title = 'Challenge winners'`)).toHaveLength(1)
 })
+
+test('a photo with a caption is entered and withdrawn; a poll shows its answers after the close', async ({
+  town,
+  memberPage,
+}) => {
+  await town.sql(`delete from challenges;
+    insert into challenges (id, title, entry_type, starts_on, ends_on)
+      values ('32000000-0000-4000-8000-000000000001', 'The hills', 'photo', '2026-11-02', '2026-11-08');
+    update challenges set opens_at = now() - interval '1 day', closes_at = now() + interval '1 day'`)
+  const page = await memberPage(await town.member())
+  await page.goto('/#challenge')
+  await page.getByRole('button', { name: 'Submit entry' }).click()
+  await expect(page.getByRole('alert')).toHaveText('Choose a photo.')
+  await page.getByLabel('Choose your photo').setInputFiles('tests/journeys/files/portrait.jpg')
+  await page.getByLabel('Caption').fill('From my window')
+  await page.getByRole('button', { name: 'Submit entry' }).click()
+  const own = page.getByRole('article').filter({ hasText: 'From my window' })
+  await expect(own.getByRole('button', { name: 'Open photo' })).toBeVisible()
+  await shot(page, 'challenge-photo')
+  const files = () => town.sql(`select from challenge_entries join storage.objects on name = photo`)
+  expect(await files()).toHaveLength(1)
+  await own.getByRole('button', { name: 'Withdraw' }).click()
+  await expect(page.getByText("Entry withdrawn. You can enter again while it's open.")).toBeVisible()
+  await expect(own).toBeHidden()
+
+  await town.sql(`update challenges set entry_type = 'poll', poll_options = '{Yam,Rice}'`)
+  await page.reload()
+  await page.getByLabel('Rice').check()
+  await page.getByRole('button', { name: 'Send my answer' }).click()
+  await expect(page.getByText('You chose: Rice.')).toBeVisible()
+  await expect(page.getByText('1 answer so far. Results appear when it closes.')).toBeVisible()
+  // The open page hears of the end by itself.
+  await town.sql(`update challenges set closes_at = now() - interval '1 minute'`)
+  await expect(page.getByText('Rice · 1 (100%)')).toBeVisible()
+})

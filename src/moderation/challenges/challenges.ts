@@ -13,17 +13,14 @@ import { takeVoteBack, vote, withdraw } from './data'
 import { forgetEntry } from './form'
 import { drawChallenge } from './view'
 
-async function enter(): Promise<void> {
+function enter(): Promise<void> {
   closeAdmin()
-  board.whole = true
-  await loadChallenges()
-  await loadEntries()
+  return loadChallenges()
 }
 
 /** The default challenge, and from there down to those that are over. */
 async function showPast(): Promise<void> {
   go('challenge')
-  board.whole = true
   await loadChallenges()
   byId('chPast')?.scrollIntoView({ behavior: 'smooth' })
 }
