@@ -12,20 +12,25 @@ export async function planClass(
   const people = guests.map((guest) => `('${id}', '${guest.id}', 'admitted')`).join()
   await town.sql(`
     insert into hosts (user_id) values ('${host.id}') on conflict do nothing;
-    insert into tav_live_requests (user_id, reason, status) values ('${host.id}', '${title}', 'approved');
-    insert into app.live_invitations (host_id, request_id) select user_id, id from tav_live_requests where user_id = '${host.id}';
+    with request as (
+      insert into tav_live_requests (user_id, reason, status) values ('${host.id}', '${title}', 'approved') returning id
+    )
+    insert into app.live_invitations (host_id, request_id) select '${host.id}', id from request;
     insert into live_sessions (id, host_id, title, starts_at, mode) values ('${id}', '${host.id}', '${title}', now(), '${mode}');
     ${people ? `insert into app.live_people (session_id, member_id, state) values ${people};` : ''}`)
   return id
 }
 
-/** Waits until a picture moves: the page shows more than a still frame. */
+/** Waits until a picture moves from now on. */
 export const plays = (page: Page, selector: string) =>
-  page.waitForFunction(
-    (selector) => {
+  page.evaluate(async (selector) => {
+    const frames = () => {
       const video = document.querySelector<HTMLVideoElement>(selector)
-      return Boolean(video && video.getVideoPlaybackQuality().totalVideoFrames > 3)
-    },
-    selector,
-    { polling: 100 },
-  )
+      return video?.srcObject ? video.getVideoPlaybackQuality().totalVideoFrames : 0
+    }
+    let before = frames()
+    while (!before || frames() < before + 3) {
+      await new Promise((done) => setTimeout(done, 50))
+      before ||= frames()
+    }
+  }, selector)

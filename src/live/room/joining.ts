@@ -1,4 +1,4 @@
-import { uid } from '../../core/people'
+import { isMine } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import {
@@ -26,7 +26,8 @@ export function attend(session: LiveSession): void {
   if (now.visit.session !== session.id) leave(session.id)
   const { state: stands, hasLeft } = now.visit
   const isWaiting = stands === 'idle' && !hasLeft && session.status === 'live'
-  if (isWaiting && !isHost(session) && isRegistered() && navigator.onLine) void watch()
+  // Hosts go on by a tap, also before the page knows what they may do.
+  if (isWaiting && !isMine(session.hostId) && isRegistered() && navigator.onLine) void watch()
 }
 addEventListener('online', redraw)
 
@@ -140,6 +141,7 @@ export async function close(session: string): Promise<void> {
 // ---- The room
 
 async function enter(visit: Visit): Promise<boolean> {
+  out(visit)
   const room = new Room(eventsOf(visit))
   visit.room = room
   const pass = await askRoom<Pass>('join', visit.session)
@@ -157,7 +159,7 @@ const eventsOf = (visit: Visit): RoomEvents => ({
     if (track.source === 'camera' && now.savesData) (track as OthersTrack).receive('small')
   },
   gone(track, { id }) {
-    if (id !== uid()) return
+    if (!isMine(id)) return
     tidy()
     if (track.source === 'screen_share') void publish()
   },

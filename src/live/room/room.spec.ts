@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { planClass, plays } from '../../../tests/support/live-class.ts'
 import { expect, test } from '../../../tests/support/town.ts'
@@ -43,4 +44,235 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await expect(speaker!.getByText('Listening · microphone off')).toBeVisible({ timeout: 4000 })
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
   await plays(hearer!, '.lr-main')
+})
+
+/** A PDF whose pages are one colour each. */
+function pdf(...colours: string[]): Buffer {
+  const pages = colours.map((_, index) => 3 + 2 * index)
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Count ${colours.length}/Kids[${pages.map((page) => `${page} 0 R`).join(' ')}]>>`,
+    ...colours.flatMap((colour, index) => {
+      const drawing = `${colour} rg 0 0 800 450 re f`
+      return [
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 800 450]/Contents ${pages[index]! + 1} 0 R/Resources<<>>>>`,
+        `<</Length ${drawing.length}>>stream\n${drawing}\nendstream`,
+      ]
+    }),
+  ]
+  let text = '%PDF-1.4\n'
+  const places = objects.map((object, index) => {
+    const place = text.length
+    text += `${index + 1} 0 obj${object}endobj\n`
+    return `${place}`.padStart(10, '0')
+  })
+  const table = places.map((place) => `${place} 00000 n \n`).join('')
+  text += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${table}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
+  return Buffer.from(text)
+}
+
+/** The colour in the middle of the large picture, as `r g b` with steps of 64. */
+const colourOf = (page: Page) =>
+  page.evaluate(() => {
+    const video = document.querySelector<HTMLVideoElement>('.lr-main')
+    if (!video?.videoWidth) return ''
+    const pen = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')!
+    pen.drawImage(video, video.videoWidth / 2, video.videoHeight / 2, 1, 1, 0, 0, 1, 1)
+    const [r, g, b] = pen.getImageData(0, 0, 1, 1).data
+    return [r, g, b].map((part) => Math.round(part! / 64)).join(' ')
+  })
+
+test('guests see the screen, a PDF and the board of the host, also when they come late', async ({
+  town,
+  memberPage,
+}) => {
+  const [host, guest, late] = [await town.member(), await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest, late])
+  const [teacher, member, latecomer] = [
+    await memberPage(host),
+    await memberPage(guest),
+    await memberPage(late),
+  ]
+  await teacher.goto(`/#live-${id}`)
+  await member.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await plays(member, '.lr-main')
+  const more = async (name: string) => {
+    await control(teacher, 'More options').click()
+    await teacher.getByRole('group', { name: 'More live tools' }).getByRole('button', { name }).click()
+  }
+
+  await more('Share your entire screen')
+  await expect(member.getByText('🖥 Screen share')).toBeVisible()
+  await plays(member, '.lr-corner')
+  await more('Stop sharing your screen')
+  await expect(member.locator('.lr-corner')).toBeHidden()
+
+  const chosen = teacher.waitForEvent('filechooser')
+  await more('Show a photo, screenshot or PDF')
+  await (await chosen).setFiles({ name: 'lesson.PDF', mimeType: '', buffer: pdf('1 0 0', '0 0 1') })
+  await expect.poll(() => colourOf(member)).toBe('4 0 0')
+  await plays(member, '.lr-corner')
+  await teacher.getByRole('button', { name: 'Next page' }).click()
+  await expect(teacher.getByText('Page 2 of 2')).toBeVisible()
+  await expect.poll(() => colourOf(member)).toBe('0 0 4')
+  await latecomer.goto(`/#live-${id}`)
+  await expect.poll(() => colourOf(latecomer)).toBe('0 0 4')
+
+  await more('Open teaching board')
+  await teacher.getByRole('button', { name: 'Show board' }).click()
+  await expect.poll(() => colourOf(latecomer)).toBe('4 4 4')
+})
+
+test('a recording holds picture and sound, and guests know that it runs', async ({ town, memberPage }) => {
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  // The test has nobody to choose a folder.
+  await teacher.addInitScript(() => Reflect.deleteProperty(window, 'showSaveFilePicker'))
+  await teacher.goto(`/#live-${id}`)
+  await member.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await plays(member, '.lr-main')
+  await control(teacher, 'More options').click()
+  await teacher.getByRole('button', { name: 'Start recording' }).click()
+  await teacher.getByRole('dialog').getByRole('button', { name: 'Start recording' }).click()
+  await expect(member.locator('.lr-rec')).toHaveText('● REC')
+  await expect(teacher.locator('.lr-rec')).toHaveText('● REC 0:10', { timeout: 20_000 })
+  const download = teacher.waitForEvent('download')
+  await control(teacher, 'More options').click()
+  await teacher.getByRole('button', { name: 'Stop recording' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toMatch(/^Tavro-Live-Cocoa-farming-\d{4}-\d\d-\d\d\.(webm|mp4)$/)
+  await expect(member.locator('.lr-rec')).toHaveCount(0)
+
+  const recorded = await readFile(await file.path())
+  const heardAndSeen = await member.evaluate(async (bytes) => {
+    const file = new Blob([Uint8Array.from(atob(bytes), (one) => one.charCodeAt(0))])
+    const sound = await new AudioContext().decodeAudioData(await file.arrayBuffer())
+    const video = Object.assign(document.createElement('video'), {
+      muted: true,
+      src: URL.createObjectURL(file),
+    })
+    await video.play()
+    while (video.getVideoPlaybackQuality().totalVideoFrames < 3)
+      await new Promise((done) => setTimeout(done, 50))
+    return {
+      seconds: sound.duration,
+      isLoud: sound.getChannelData(0).some((one) => one > 0.01),
+      width: video.videoWidth,
+    }
+  }, recorded.toString('base64'))
+  expect(heardAndSeen).toMatchObject({ isLoud: true, width: 1280 })
+  expect(heardAndSeen.seconds).toBeGreaterThan(8)
+})
+
+test('a locked speaker is silent for all, whatever their page does, and stays so in another class', async ({
+  town,
+  memberPage,
+}) => {
+  const [host, guest] = [await town.member(), await town.member()]
+  const moderator = await town.member({ moderator: true })
+  const id = await planClass(town, host, [guest], { mode: 'meeting' })
+  const [teacher, speaker, watcher] = [
+    await memberPage(host),
+    await memberPage(guest),
+    await memberPage(moderator),
+  ]
+  await teacher.goto(`/#live-${id}`)
+  await speaker.goto(`/#live-${id}`)
+  await watcher.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await control(speaker, 'Microphone off, tap to speak').click()
+  await expect(hall(teacher)).toContainText(new RegExp(`Speaking: .*${guest.name}`))
+
+  // A page that takes no notice: it neither hears of its rights nor stops its microphone.
+  await speaker.evaluate(() => {
+    const room = window.TavroLiveAudioContext!.room! as unknown as {
+      hearer: { rights(): void }
+      me: { tracks: { stop(): void }[] }
+    }
+    room.hearer.rights = () => {}
+    room.me.tracks[0]!.stop = () => {}
+  })
+
+  await control(watcher, 'More options').click()
+  await watcher.getByRole('button', { name: 'Live settings' }).click()
+  await watcher.getByLabel('Choose a member').selectOption(guest.id)
+  await expect(watcher.getByText('microphone allowed')).toBeVisible()
+  await watcher.getByRole('button', { name: '🔒 Mute member' }).click()
+  await expect(watcher.getByText('Member muted across all lives')).toBeVisible()
+  await expect(speaker.getByText('Muted by moderator · listening only')).toBeVisible()
+  await expect(control(speaker, /Microphone|Raise/)).toHaveCount(0)
+  await expect
+    .poll(() =>
+      teacher.evaluate(() => window.TavroLiveAudioContext!.room!.others.map(({ tracks }) => tracks.length)),
+    )
+    .toEqual([0, 0])
+
+  const other = await planClass(town, host, [guest], { title: 'Yam storage', mode: 'meeting' })
+  await speaker.goto(`/#live-${other}`)
+  await teacher.goto(`/#live-${other}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await expect(speaker.getByText('Muted by moderator · listening only')).toBeVisible()
+})
+
+test('a lost line comes back, and the newest page of a member has the word', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/WebSocket|ERR_INTERNET_DISCONNECTED/)
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  await teacher.goto(`/#live-${id}`)
+  await member.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await plays(member, '.lr-main')
+
+  await member.context().setOffline(true)
+  await expect(member.getByText('Reconnecting…')).toBeVisible()
+  await member.waitForTimeout(5000)
+  await member.context().setOffline(false)
+  await expect(member.getByText('Reconnecting…')).toBeHidden()
+  await plays(member, '.lr-main')
+
+  const desk = await teacher.context().newPage()
+  await desk.goto(`/#live-${id}`)
+  await desk.getByRole('button', { name: 'Reconnect camera' }).click()
+  await expect(teacher.locator('#toast')).toHaveText('You joined this session on another page.')
+  await expect(teacher.getByRole('button', { name: 'Reconnect camera' })).toBeVisible()
+  await plays(desk, '.lr-main')
+  await expect(control(desk, 'Microphone on, tap to mute')).toBeVisible()
+})
+
+test('says why a camera or a screen does not start', async ({ town, memberPage }) => {
+  const host = await town.member()
+  const id = await planClass(town, host, [])
+  const teacher = await memberPage(host)
+  await teacher.goto(`/#live-${id}`)
+  const fail = (device: 'getUserMedia' | 'getDisplayMedia', name: string) =>
+    teacher.evaluate(
+      ([device, name]) => {
+        navigator.mediaDevices[device] = () => Promise.reject(new DOMException('No.', name))
+      },
+      [device, name] as const,
+    )
+  const go = teacher.getByRole('button', { name: 'Go live · Camera & mic' })
+  for (const [name, sentence] of [
+    ['NotAllowedError', 'Tavro isn’t allowed to use your camera or microphone.'],
+    ['NotFoundError', 'No camera or microphone was found on this device.'],
+    ['NotReadableError', 'Another app is using your camera.'],
+  ] as const) {
+    await fail('getUserMedia', name)
+    await go.click()
+    await expect(hall(teacher).getByRole('alert')).toContainText(sentence)
+  }
+  await teacher.reload()
+  await go.click()
+  await fail('getDisplayMedia', 'NotAllowedError')
+  await control(teacher, 'More options').click()
+  await teacher.getByRole('button', { name: 'Share your entire screen' }).click()
+  await expect(teacher.locator('.lr-note')).toContainText('Screen sharing was cancelled or blocked.')
 })

@@ -186,13 +186,24 @@ function mixer(sound: AudioContext, mix: AudioNode) {
   }
 }
 
-/** A worker's clock goes on while the page is hidden, as it is when the host presents another window. */
+/**
+ * A worker's clock goes on while the page is hidden, as it is when the host presents another window. It waits for each
+ * frame, so that a slow device records fewer of them and still answers its owner.
+ */
 function thirtyTimesASecond(work: () => void) {
-  const url = URL.createObjectURL(
-    new Blob(['setInterval(() => postMessage(0), 33)'], { type: 'text/javascript' }),
-  )
+  const clock = `
+    let isFree = true
+    onmessage = () => (isFree = true)
+    setInterval(() => {
+      if (isFree) postMessage(0)
+      isFree = false
+    }, 33)`
+  const url = URL.createObjectURL(new Blob([clock], { type: 'text/javascript' }))
   const worker = new Worker(scriptUrl(url))
-  worker.onmessage = work
+  worker.onmessage = () => {
+    work()
+    worker.postMessage(0)
+  }
   return {
     stop() {
       worker.terminate()
