@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import { during } from '../../ui/during'
 import { icon } from '../../ui/icon'
+import { prepareRoom } from '../../ui/room/room'
 import { HANG_UP } from '../../ui/room/signs'
 import { explain } from '../call'
 import { act } from './data'
@@ -40,7 +41,7 @@ export function showCard(invitation: Invitation | null): void {
   ring('in', tell)
   timer = setInterval(lookForCalls, LOOK_AGAIN)
   // Here when the member answers.
-  import('./calls').catch(() => {})
+  import('./calls').then(prepareRoom, () => {})
 }
 
 export function hideCard(): void {

@@ -67,6 +67,12 @@ export interface Sending {
   oneSize?: boolean
 }
 
+/** Fetches the code while a call still rings, by where such a page most likely finds its rooms. */
+export function prepareRoom(): void {
+  const isHere = /^(localhost|127\.0\.0\.1)$/.test(location.hostname)
+  void (isHere ? import('./direct') : import('./hosted')).catch(() => {})
+}
+
 export class Room {
   readonly me: Person = { id: '', name: '', speaking: false, tracks: [] }
   /** In the order in which they came. */

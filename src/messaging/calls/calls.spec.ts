@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { expectAccessible } from '../support/accessible.ts'
-import { ask, befriend } from '../support/friends.ts'
-import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { ask, befriend } from '../../../tests/support/friends.ts'
+import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
 const SHOTS = process.env.SHOTS
 
@@ -160,11 +160,16 @@ test('a video call is recorded once both have agreed, with both voices', async (
   })
   expect(recorded).toEqual({ size: '1280 × 720', halves: [true, true] })
   await press(adas, 'Close')
+
+  // Hanging up ends a recording too, and offers the file.
+  await press(bolas, '◉ Record call')
+  await press(adas, 'Allow recording')
+  await press(bolas, 'Start recording')
+  await expect(adas.getByText('● Recording in progress · Bola O.')).toBeVisible()
   await press(bolas, 'End call')
-  await expect(adas.getByText('A participant left the call.')).toBeVisible()
   await expectAllOff(bolas)
-  await press(adas, 'End call')
-  await expectAllOff(adas)
+  await expect(bolas.getByRole('link', { name: 'Save your Tavro recording' })).toBeVisible()
+  await expect(adas.getByText('Recording in progress')).toHaveCount(0)
 })
 
 test('friends are asked into a call, and see each other there', async ({ town, memberPage }) => {
@@ -243,6 +248,9 @@ test('a call survives a hole in the line', async ({ town, memberPage, faults }) 
   await bolas.context().setOffline(false)
   await expect(bolas.getByText('Connected · private call')).toBeVisible()
   await Promise.all([hears(adas), hears(bolas)])
+
+  await bolas.close()
+  await expect(adas.getByText('A participant left the call.')).toBeVisible()
 })
 
 test('a group has one voice call, and who leaves it leaves the others talking', async ({
