@@ -595,6 +595,8 @@ test('a moderator whose right has ended pins nothing', async ({ town, memberPage
   for (const reader of [page, other]) {
     await expect(reader.locator('[data-feed-post]').first()).toContainText('Meeting on Saturday')
   }
+  // The page has not heard of it yet.
+  await page.route('**/rest/v1/admins*', (route) => route.fulfill({ json: [{ user_id: moderator.id }] }))
   await town.sql('delete from admins where user_id = $1', [moderator.id])
   await choose('Unpin post')
   await expect(said(page)).toHaveText('Could not change the pin.')
