@@ -210,12 +210,12 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 create index on public.replies (id) where status <> 'visible';
 
--- What the caller may find of a kind. Daily Updates and what is said about them are for members.
-create function app.findings(p_kind text, p_patterns text[]) returns setof app.findable
+-- What the caller may find of a kind. Daily Updates and what is said about them are for registered members.
+create function app.findings(p_kind text, p_patterns text[], p_registered boolean) returns setof app.findable
 language sql stable as $$
   select * from app.findable
   where kind = p_kind and text like all (p_patterns)
-    and (not is_daily or (select app.is_registered(auth.uid())))
+    and (p_registered or not is_daily)
     and (p_kind = 'member' or post_id not in (select app.posts_out_of_sight()))
     and (p_kind <> 'comment' or id not in (select app.comments_out_of_sight()))
 $$;
@@ -229,16 +229,17 @@ create function public.tav_search(p_words text[]) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
 declare
   patterns text[] := array(select app.anywhere(app.fold(word)) from unnest(p_words[1:20]) word);
+  is_member boolean := app.is_registered(auth.uid());
   answer jsonb := '{}';
   one text;
   ids uuid[];
   total int;
 begin
   foreach one in array array['post', 'comment', 'member'] loop
-    ids := array(select id from app.findings(one, patterns) order by created_at desc limit 9);
+    ids := array(select id from app.findings(one, patterns, is_member) order by created_at desc limit 9);
     total := cardinality(ids);
     if total = 9 then
-      total := (select count(*) from app.findings(one, patterns));
+      total := (select count(*) from app.findings(one, patterns, is_member));
     end if;
     answer := answer || jsonb_build_object(one, jsonb_build_object('count', total, 'rows', (
       select coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object(
