@@ -29,7 +29,12 @@ async function friends() {
 interface Snapshot {
   can_send: boolean
   mark: string
-  messages: { id: string; body: string; removed_at: string | null; attachment: { path: string } | null }[]
+  messages: {
+    id: string
+    body: string
+    removed_at: string | null
+    attachment: { path: string; size: number } | null
+  }[]
   receipts: { seen_at: string | null; typing: boolean }[]
 }
 const snapshot = (id: string, chat: string, since: string | null = null) =>
@@ -53,6 +58,8 @@ const sendFile = async (id: string, chat: string, message: string) => {
   )
   const store = `insert into storage.objects (bucket_id, name) values ('tavro-chat', $1)`
   await town.as(signedIn(id), store, [slot.path])
+  // Larger than announced.
+  await town.sql(`update storage.objects set metadata = '{"size": 2000}' where name = $1`, [slot.path])
   await ask(id, `tav_chat_send('direct', $1, '', $2, p_id => $3)`, chat, slot.id, message)
   return slot
 }
@@ -250,7 +257,7 @@ describe('a direct chat', () => {
     const slot = await sendFile(ada, chat, uuid(20))
     await ask(ada, `tav_chat_send('direct', $1, '', $2, p_id => $3)`, chat, slot.id, uuid(20))
     const { messages } = await snapshot(bola, chat)
-    expect(messages).toMatchObject([{ id: uuid(20), body: '', attachment: { path: slot.path } }])
+    expect(messages).toMatchObject([{ id: uuid(20), body: '', attachment: { path: slot.path, size: 2000 } }])
 
     const find = `select from storage.objects where name = '${slot.path}'`
     expect(await town.try(signedIn(bola), find)).toHaveLength(1)

@@ -119,6 +119,29 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
   expect(await inbox()).toEqual([request, { ...message, unread: false }])
 })
 
+test('a notice of a chat is read with it, and goes when there is nothing left to open', async () => {
+  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const act = async <Answer = string>(member: { id: string }, call: string, values: unknown[] = []) =>
+    (await town.as<{ answer: Answer }>(signedIn(member.id), `select ${call} as answer`, values))[0]!.answer
+  const counts = () =>
+    Promise.all([ada, bola, chidi].map((member) => act<number>(member, 'tav_inbox_count()')))
+
+  const thread = await act(ada, "tav_chat_direct_action('request', $1)", [bola.id])
+  await act(ada, "tav_chat_seen('direct', $1)", [thread])
+  await act(bola, "tav_chat_direct_action('accept', null, $1)", [thread])
+  expect(await counts()).toEqual([1, 0, 0])
+  await act(ada, "tav_chat_seen('direct', $1)", [thread])
+  expect(await counts()).toEqual([0, 0, 0])
+
+  const other = await act(ada, "tav_chat_direct_action('request', $1)", [chidi.id])
+  const data = { name: 'Choir', colour: 'gold', members: [bola.id] }
+  const { id: group } = await act<{ id: string }>(ada, "member_group_action('create', null, $1)", [data])
+  expect(await counts()).toEqual([0, 1, 1])
+  await act(chidi, "tav_chat_direct_action('block', null, $1)", [other])
+  await act(ada, "member_group_action('remove', $1, $2)", [group, { user: bola.id }])
+  expect(await counts()).toEqual([0, 0, 0])
+})
+
 test('a talk in a community room rings for those who joined it when it begins, and for an answer', async () => {
   const [ada, bola, chidi, stranger] = await Promise.all(
     ['Ada', 'Bola', 'Chidi', 'Dayo'].map((firstName) => town.member({ firstName })),

@@ -21,7 +21,7 @@ export async function sendNow(talk: Talk): Promise<void> {
   try {
     if (talk.edit) await actOn(talk.edit.message.id, 'edit', text)
     else await sendLetter(talk, text)
-    sent(talk)
+    sent(talk, text)
   } catch (error) {
     talk.status = stop.signal.aborted ? '' : explain(error)
     // A refused file is of no use any more. On a broken line it waits for the next try.

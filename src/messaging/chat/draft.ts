@@ -17,13 +17,18 @@ export function dropFile(talk: Talk): void {
   talk.file = null
 }
 
-/** The message has arrived: the box is free for the next one. */
-export function sent(talk: Talk): void {
+/** The message has arrived: the box is free for the next one, unless that has been begun already. */
+export function sent(talk: Talk, text: string): void {
   if (talk.edit) talk.edit = null
   else {
-    chat.drafts.delete(keyOf(talk.thread))
+    dropText(keyOf(talk.thread), text)
     Object.assign(talk, { file: null, reply: null })
   }
+}
+
+/** On a slow line the member may have gone, come back and written something else meanwhile. */
+function dropText(key: string, text: string): void {
+  if (chat.drafts.get(key)?.trim() === text) chat.drafts.delete(key)
 }
 
 /** A message whose answer was lost on the way, and which stands among the others, is not sent again. */
@@ -33,5 +38,5 @@ export function settleUnsure(talk: Talk): void {
   if (!letter || !talk.snapshot?.messages.some(({ id }) => id === letter.id)) return
   chat.unsure.delete(key)
   Object.assign(talk, { file: null, reply: null, status: '' })
-  if (chat.drafts.get(key)?.trim() === letter.text) chat.drafts.delete(key)
+  dropText(key, letter.text)
 }

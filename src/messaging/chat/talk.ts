@@ -108,15 +108,16 @@ function lose(talk: Talk, error: unknown): void {
   renderPlace()
 }
 
-const latestOfOthers = ({ snapshot }: Talk) =>
-  snapshot?.messages.findLast(({ author_id }) => !isMine(author_id))?.id
+/** Names what there is to see: the latest message of the others, and that a request was accepted. */
+const newsIn = ({ snapshot }: Talk) =>
+  `${snapshot?.can_send} ${snapshot?.messages.findLast(({ author_id }) => !isMine(author_id))?.id}`
 
-const seen = new WeakMap<Talk, string | undefined>()
+const seen = new WeakMap<Talk, string>()
 
 async function tellSeen(talk: Talk): Promise<void> {
-  const latest = latestOfOthers(talk)
-  if (document.hidden || state.view !== 'chat' || (seen.has(talk) && seen.get(talk) === latest)) return
-  seen.set(talk, latest)
+  const news = newsIn(talk)
+  if (document.hidden || state.view !== 'chat' || seen.get(talk) === news) return
+  seen.set(talk, news)
   talk.thread.unread = 0
   await markSeen(talk.thread, isTyping())
 }
