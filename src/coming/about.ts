@@ -69,16 +69,6 @@ export default {
       tall: true,
       menu: [90, 'Arkelo Professional Network'],
     },
-    market: {
-      address: '#buy-sell',
-      also: ['#artisans', 'artisans'],
-      menu: [100, 'Buy&Sell'],
-      preview: [
-        'Buy&Sell',
-        'Buy, sell and discover goods in your community.',
-        'Sign in to view listings, contact sellers and list your goods. Check product details and sellers before paying.',
-      ],
-    },
     calendar: {
       address: '#calendar',
       item: '#event-',

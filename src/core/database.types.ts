@@ -1084,6 +1084,83 @@ export type Database = {
           { foreignKeyName: 'tav_live_requests_user_id_fkey'; columns: ['user_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
         ]
       }
+      tav_market_items: {
+        Row: {
+          business_name: string
+          category: string
+          condition: string
+          created_at: string
+          currency: string
+          details: string
+          export_details: Json
+          id: string
+          images: string[]
+          international: boolean
+          location: string
+          minimum_order: number | null
+          phone: string
+          price: number | null
+          quantity: number | null
+          seller_id: string
+          status: string
+          taken_down: boolean
+          title: string
+          trade: string
+          unit: string
+          updated_at: string
+        }
+        Insert: {
+          business_name?: string
+          category: string
+          condition?: string
+          created_at?: string
+          currency?: string
+          details?: string
+          export_details?: Json
+          id?: string
+          images?: string[]
+          international?: boolean
+          location: string
+          minimum_order?: number | null
+          phone?: string
+          price?: number | null
+          quantity?: number | null
+          seller_id: string
+          status?: string
+          taken_down?: boolean
+          title: string
+          trade: string
+          unit: string
+          updated_at?: string
+        }
+        Update: {
+          business_name?: string
+          category?: string
+          condition?: string
+          created_at?: string
+          currency?: string
+          details?: string
+          export_details?: Json
+          id?: string
+          images?: string[]
+          international?: boolean
+          location?: string
+          minimum_order?: number | null
+          phone?: string
+          price?: number | null
+          quantity?: number | null
+          seller_id?: string
+          status?: string
+          taken_down?: boolean
+          title?: string
+          trade?: string
+          unit?: string
+          updated_at?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_market_items_seller_id_fkey'; columns: ['seller_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
       tav_member_follows: {
         Row: {
           created_at: string
@@ -1756,6 +1833,27 @@ export type Database = {
           p_turn: string | null
         }
         Returns: Json
+      }
+      tav_market_news: {
+        Args: {
+          p_since: string | null
+        }
+        Returns: Json
+      }
+      tav_market_save: {
+        Args: {
+          p_data: Json | null
+          p_id?: string | null
+          p_item: string | null
+        }
+        Returns: string
+      }
+      tav_market_status: {
+        Args: {
+          p_item: string | null
+          p_status: string | null
+        }
+        Returns: undefined
       }
       tav_meeting_cancel_wait: {
         Args: {

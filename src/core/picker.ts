@@ -49,10 +49,24 @@ export function makePicker(limit: number | (() => number), redraw: () => void, p
     /** The storage paths in the order shown. Fails with the storage's error, and then nothing stays uploaded. */
     upload: (): Promise<string[]> => uploadFiles(photos.items.map((photo) => photo.file)),
 
-    /** The chosen photos, each with its ×. `under` adds controls below a photo; `locked` while nothing may change. */
-    thumbs({ locked = false, under }: { locked?: boolean; under?: (photo: Chosen) => unknown } = {}) {
-      if (!photos.count) return nothing
-      return html`<div class="thumbs">
+    thumbs: (more?: Shown) => thumbsOf(photos, more),
+  })
+}
+
+interface Shown {
+  /** Nothing may change now. */
+  locked?: boolean
+  /** Adds controls below a photo. */
+  under?: (photo: Chosen) => unknown
+}
+
+/** Chosen photos, each with its ×. */
+export const thumbsOf = (
+  photos: ReturnType<typeof chosenFiles<Blob>>,
+  { locked = false, under }: Shown = {},
+) =>
+  photos.count
+    ? html`<div class="thumbs">
         ${repeat(
           photos.items,
           (photo) => photo,
@@ -71,9 +85,7 @@ export function makePicker(limit: number | (() => number), redraw: () => void, p
           </div>`,
         )}
       </div>`
-    },
-  })
-}
+    : nothing
 
 /** What a photo input accepts. */
 export const PHOTOS = 'image/jpeg,image/png,image/webp,image/gif'

@@ -1,0 +1,17 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    market: {
+      address: '#buy-sell',
+      also: ['#artisans', 'artisans'],
+      menu: [100, 'Buy&Sell'],
+      preview: [
+        'Buy&Sell',
+        'Buy, sell and discover goods in your community.',
+        'Sign in to view listings, contact sellers and list your goods. Check product details and sellers before paying.',
+      ],
+    },
+  },
+  load: () => import('./market'),
+} satisfies About

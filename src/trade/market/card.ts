@@ -1,0 +1,117 @@
+import { html, nothing } from 'lit-html'
+import { isMine, nameOf, photoUrl } from '../../core/people'
+import { isSiteAdminMe } from '../../core/rights'
+import { fmtDate, ms } from '../../lib/time'
+import { linkify } from '../../ui/links'
+import {
+  categoryLabel,
+  exportLines,
+  isExport,
+  type Listing,
+  minimumLine,
+  priceLine,
+  quantityLine,
+  STATUS,
+  tradeTag,
+} from './rules'
+
+export const card = (listing: Listing, isShared: boolean) => html`<article
+  class="card stack mk-card ${isShared ? 'mk-shared' : ''}"
+  data-market-item=${listing.id}
+  tabindex=${isShared ? -1 : nothing}
+>
+  ${photos(listing)}
+  <div class="row-of">
+    <span class="tag ${listing.trade === 'buy' ? 'wait' : 'good'}">${tradeTag(listing)}</span>
+    <span class="tag">${categoryLabel(listing.category)}</span>
+    ${STATUS[listing.status] ? html`<span class="tag stop">${STATUS[listing.status]}</span>` : nothing}
+  </div>
+  <h3>${listing.title}</h3>
+  <p class="mk-price">${priceLine(listing)}</p>
+  <ul class="mk-facts">
+    ${fact(quantityLine(listing))}${fact(minimumLine(listing))}
+    ${fact(listing.international && 'International enquiries welcome')}
+    ${fact(listing.condition && `Condition: ${listing.condition}`)}${fact(`📍 ${listing.location}`)}
+  </ul>
+  <details>
+    <summary>Item details</summary>
+    <p class="mk-text">${listing.details ? linkify(listing.details) : 'Ask the seller for more information.'}</p>
+  </details>
+  ${isExport(listing.category) ? specifications(listing) : nothing}
+  <p class="soft">
+    ${listing.business_name || nameOf(listing.seller_id)} ·
+    ${fmtDate(ms(listing.created_at), { dateStyle: 'medium' }, 'en-NG')}
+  </p>
+  ${buttons(listing)}
+</article>`
+
+const fact = (line: string | false) => (line ? html`<li>${line}</li>` : nothing)
+
+const photos = ({ images, title, category }: Listing) =>
+  images.length
+    ? html`<div>
+        <div class="mk-photos" role="group" tabindex="0" aria-label="Listing photos. Scroll left or right">
+          ${images.map(
+            (path, index) =>
+              html`<img src=${photoUrl(path)} alt="${title} · photo ${index + 1}" loading="lazy" />`,
+          )}
+        </div>
+        ${images.length > 1 ? html`<small class="soft">Swipe photos ↔</small>` : nothing}
+      </div>`
+    : html`<div class="mk-no-photo" aria-hidden="true">${category === 'cocoa' ? '🌱' : '🛍️'}</div>`
+
+function specifications(listing: Listing) {
+  const lines = exportLines(listing)
+  return html`<details>
+    <summary>Trade specifications</summary>
+    ${
+      lines.length
+        ? lines.map(([name, text]) => html`<p class="mk-text"><b>${name}:</b> ${text}</p>`)
+        : html`<p>Ask the trader for specifications.</p>`
+    }
+  </details>`
+}
+
+function buttons(listing: Listing) {
+  const { id, seller_id, status, title, trade, phone } = listing
+  const own = isMine(seller_id)
+  const isActive = status === 'active'
+  const change = (to: string, label: string) =>
+    html`<button class="btn" type="button" data-market-status=${id} data-status=${to}>${label}</button>`
+  return html`<div class="row-of">
+      ${
+        isActive
+          ? html`<button class="btn" type="button" data-market-share=${id} aria-label="Share ${title}">↗ Share</button>`
+          : nothing
+      }
+      ${
+        isActive && !own
+          ? html`<button class="btn primary" type="button" data-market-chat=${id}>
+              Chat with ${trade === 'buy' ? 'buyer' : 'seller'}
+            </button>`
+          : nothing
+      }
+      ${
+        own && status !== 'hidden'
+          ? html`<button class="btn" type="button" data-market-edit=${id}>Edit</button>
+              ${status === 'sold' ? change('active', 'Available again') : change('sold', trade === 'buy' ? 'Found it' : 'Mark sold')}
+              ${change('hidden', 'Remove listing')}`
+          : nothing
+      }
+    </div>
+    ${isActive && !own && phone ? otherWays(phone, title) : nothing}
+    ${!own && isSiteAdminMe() ? html`<div class="mod">${change('hidden', 'Hide listing (admin)')}</div>` : nothing}`
+}
+
+function otherWays(phone: string, title: string) {
+  const words = encodeURIComponent(`Hello, I saw your Tavro listing: ${title}`)
+  return html`<details>
+    <summary>Other contact options</summary>
+    <div class="row-of">
+      <a class="btn" href="tel:${phone}">Call trader</a>
+      <a class="btn" href="https://wa.me/${phone.slice(1)}?text=${words}" target="_blank" rel="noopener noreferrer"
+        >WhatsApp</a
+      >
+    </div>
+  </details>`
+}

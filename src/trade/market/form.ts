@@ -1,0 +1,262 @@
+import { html, nothing } from 'lit-html'
+import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/files'
+import { keptFiles } from '../../core/kept-files'
+import { keptForm } from '../../core/kept-form'
+import { uid } from '../../core/people'
+import { takeFiles, thumbsOf } from '../../core/picker'
+import { profileComplete } from '../../core/rights'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { choice, field, tick } from '../../ui/field'
+import { toast } from '../../ui/toast'
+import { saveListing } from './data'
+import { productPhoto } from './photo'
+import { readMarket } from './record'
+import { CATEGORIES, isExport, type Listing, problemWith, type Typed, toSave, UNITS, wordsFor } from './rules'
+
+const MOST_PHOTOS = 4
+
+const TRADES = [
+  ['sell', 'Selling'],
+  ['buy', 'Looking to buy'],
+] as const
+const CURRENCIES = [
+  ['NGN', 'NGN · Naira'],
+  ['USD', 'USD · US Dollar'],
+  ['EUR', 'EUR · Euro'],
+  ['GBP', 'GBP · Pound'],
+] as const
+
+interface Form {
+  dialog: Dialog
+  /** Null for something new. */
+  listing: Listing | null
+  /** What is typed and chosen outlives a reload, which phones do by themselves when the camera opens. */
+  fields: ReturnType<typeof keptForm<Typed & { id: string }>>
+  photos: ReturnType<typeof keptFiles<Blob>>
+  consent: boolean
+  busy: boolean
+  said: string
+  problem: { field: string; message: string } | null
+}
+let form: Form | null = null
+
+export function openForm(listing: Listing | null, typed: Typed): void {
+  closeForm()
+  const place = `listing ${listing?.id ?? 'new'}`
+  // A new one is named here, so that a lost answer never makes a second one.
+  const stored = { ...typed, id: listing?.id ?? crypto.randomUUID() }
+  const fields = keptForm(place, () => stored)
+  if (!listing) fields.put({ id: fields.values.id, trade: typed.trade })
+  const dialog = openDialog(
+    {
+      title: listing ? 'Edit your listing' : 'Add your item',
+      mayClose: (beside) => !form?.busy && !beside,
+      onClose: () => {
+        if (form?.dialog === dialog) form = null
+      },
+    },
+    '',
+  )
+  form = {
+    ...{ dialog, listing, fields, photos: keptFiles<Blob>(`${place} photos`, redraw) },
+    ...{ consent: false, busy: false, said: '', problem: null },
+  }
+  redraw()
+}
+
+export function closeForm(): boolean {
+  if (!form || form.busy) return false
+  form.dialog.close()
+  return true
+}
+
+/** The member has said that they do not want it. */
+function throwAway(): void {
+  form?.fields.forget()
+  form?.photos.clear()
+  closeForm()
+}
+
+function change(more: Partial<Form>): void {
+  if (!form) return
+  Object.assign(form, more)
+  redraw()
+}
+
+function redraw(): void {
+  if (form) form.dialog.draw(body(form))
+}
+
+function take(event: Event): void {
+  const { name, checked } = event.target as HTMLInputElement
+  if (name === 'consent') return change({ consent: checked })
+  form?.fields.take(event)
+  redraw()
+}
+
+function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
+  const typed = fields.values
+  const words = wordsFor(typed.category)
+  const text = (name: keyof Typed, label: string, more: object = {}) =>
+    field({
+      ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: problem?.field === name },
+      ...more,
+    })
+  const amount = (
+    name: keyof Typed,
+    label: string,
+    least: number,
+    placeholder?: string,
+  ) => html`<div class="field">
+    <label for="market-${name}">${label}</label>
+    <input
+      id="market-${name}"
+      name=${name}
+      type="number"
+      inputmode="decimal"
+      min=${least}
+      max="1000000000"
+      step="any"
+      placeholder=${placeholder ?? nothing}
+      aria-invalid=${problem?.field === name ? 'true' : nothing}
+      .value=${String(typed[name])}
+    />
+  </div>`
+  const list = (name: keyof Typed, label: string, options: readonly (readonly [string, string])[]) =>
+    choice({ name, id: `market-${name}`, label, value: String(typed[name]), options })
+
+  return html`<form id="marketForm" class="stack" @input=${take} @submit=${publish}>
+    <fieldset class="mk-fields stack" ?disabled=${busy}>
+      <div class="pair mk-pair">
+        ${list('trade', 'I am', TRADES)}${list('category', 'Category', CATEGORIES)}
+      </div>
+      ${text('title', 'Item name', { least: 3, most: 100, required: true, placeholder: words.title })}
+      <div class="pair mk-pair">
+        ${amount('quantity', 'Quantity', 0.01, 'e.g. 10')}${list('unit', 'Unit', UNITS)}
+        ${list('currency', 'Currency', CURRENCIES)}${amount('price', 'Price per unit', 0, 'Leave blank to negotiate')}
+      </div>
+      ${text('condition', words.condition, { most: 80, placeholder: words.conditionExample })}
+      ${text('location', 'Pickup town / meeting point', {
+        ...{ least: 2, most: 160, required: true, placeholder: 'e.g. Kuve market, Arkelo' },
+      })}
+      ${text('details', 'Details', { lines: 3, most: 1500, placeholder: words.details })}
+      ${text('business_name', 'Trading / business name', { most: 100, placeholder: 'Optional' })}
+      ${text('phone', 'Contact phone (optional; public)', {
+        ...{ type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'e.g. 08012345678' },
+      })}
+      <div class="field">
+        <label for="market-photos">Photos (up to 4)</label>
+        <input
+          id="market-photos"
+          type="file"
+          accept="image/jpeg,image/png,image/webp"
+          multiple
+          aria-describedby="market-photos-hint"
+          @change=${choosePhotos}
+        />
+        <small id="market-photos-hint"
+          >${
+            listing
+              ? 'Keep current photos by choosing none. New photos replace the set.'
+              : 'Clear photos help buyers. JPG, PNG or WebP.'
+          }</small
+        >
+        ${thumbsOf(photos, { locked: busy })}
+      </div>
+      ${isExport(typed.category) ? exportFields(text, amount, typed) : nothing}
+      ${tick('consent', 'Show this phone number publicly so buyers and sellers can contact me.', consent)}
+    </fieldset>
+    <p class="err-line" role="alert">${problem?.message ?? ''}</p>
+    <p class="status" role="status">${said}</p>
+    <div class="actions">
+      <button class="btn" type="button" data-market-close ?disabled=${busy} @click=${throwAway}>Cancel</button>
+      <button class="btn primary" type="submit" ?disabled=${busy}>Publish listing</button>
+    </div>
+  </form>`
+}
+
+const exportFields = (
+  text: (name: keyof Typed, label: string, more?: object) => unknown,
+  amount: (name: keyof Typed, label: string, least: number) => unknown,
+  { international }: Typed,
+) => html`<fieldset class="well stack">
+  <legend><b>Cocoa / wood trade details</b></legend>
+  <p class="soft">For cocoa and wood enquiries, especially international buyers. Leave blank for other items.</p>
+  ${amount('minimum_order', 'Minimum order (same unit)', 0.01)}
+  ${text('origin', 'Origin', { most: 120, placeholder: 'e.g. Arkelo, Ondo State, Nigeria' })}
+  ${text('specification', 'Quality / specification', {
+    lines: 2,
+    most: 600,
+    placeholder:
+      'Cocoa: bean type, drying, fermentation, moisture if known. Wood: species, sawn/logs, dimensions, treatment, moisture if known.',
+  })}
+  ${text('packing', 'Packing', { most: 150, placeholder: 'e.g. 64 kg bags; bundled timber' })}
+  ${text('supply', 'Supply schedule', { most: 120, placeholder: 'e.g. In stock; monthly supply' })}
+  ${text('delivery', 'Delivery / trade terms', {
+    ...{ most: 200, placeholder: 'Agreed collection point, port or shipping terms' },
+  })}
+  ${text('documents', 'Documents available', {
+    ...{ most: 250, placeholder: 'List only documents you can provide; buyers should verify them' },
+  })}
+  ${tick('international', 'I welcome international buyer enquiries', international)}
+</fieldset>`
+
+async function choosePhotos(event: Event): Promise<void> {
+  const mine = form!
+  const files = takeFiles(event.target as HTMLInputElement)
+  if (mine.photos.count + files.length > MOST_PHOTOS) return tell('photos', 'Choose up to 4 photos.')
+  change({ problem: null, said: 'Preparing photos…' })
+  try {
+    const ready = await Promise.all(files.map(productPhoto))
+    // Thrown away meanwhile.
+    if (mine !== form) return
+    for (const photo of ready) mine.photos.put(photo)
+  } catch (error) {
+    if (mine === form) tell('photos', (error as Error).message)
+  }
+  if (mine === form) change({ said: '' })
+}
+
+function tell(name: string, message: string): void {
+  change({ problem: { field: name, message }, busy: false, said: '' })
+  form?.dialog.element.querySelector<HTMLElement>(`#market-${name}, [name="${name}"]`)?.focus()
+}
+
+async function publish(event: Event): Promise<void> {
+  event.preventDefault()
+  const mine = form
+  if (!mine || mine.busy) return
+  if (!profileComplete()) return window.TavroCommunity.signIn()
+  const typed = { ...mine.fields.values, consent: mine.consent }
+  const problem = problemWith(typed)
+  if (problem) return tell(problem.field, problem.message)
+
+  const me = uid()
+  const { id, ...fields } = typed
+  change({
+    busy: true,
+    problem: null,
+    said: mine.photos.count ? 'Uploading photos…' : 'Saving your listing…',
+  })
+  let uploaded: string[] = []
+  try {
+    uploaded = await uploadFiles(mine.photos.items.map((photo) => photo.file))
+  } catch (error) {
+    return tell('', whyNotUploaded(error))
+  }
+  if (me !== uid()) return tell('', 'Your account changed. Please try again.')
+
+  change({ said: 'Saving your listing…' })
+  const images = uploaded.length ? uploaded : (mine.listing?.images ?? [])
+  const { row, refused } = await saveListing(id, !mine.listing, toSave(fields as Typed, images))
+  if (refused) {
+    await dropPhotos(uploaded)
+    return tell('', refused)
+  }
+  // Nobody knows whether it has arrived: the photos stay, and the next try sends the same listing.
+  if (!row) return tell('', 'Could not save. Please try again.')
+  change({ busy: false })
+  throwAway()
+  void readMarket()
+  toast('Your listing is ready in Buy&Sell.')
+}

@@ -1,0 +1,79 @@
+import { expect, test } from '../../../tests/support/town'
+
+test('a phone photo becomes a listing, its seller is one tap away, and what is sold is gone', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  const seller = await town.member({ firstName: 'Ada' })
+  const [ada, bola] = [await memberPage(seller), await memberPage(await town.member({ firstName: 'Bola' }))]
+  await ada.goto('/#buy-sell')
+  await ada.getByRole('button', { name: 'Sell an item' }).click()
+  const form = ada.getByRole('dialog')
+  await form.getByLabel('Item name').fill('Carved stool')
+  await form.getByLabel('Price per unit').fill('7500')
+  await form.getByLabel('Pickup town / meeting point').fill('Kuve market')
+  await form
+    .getByLabel('Photos (up to 4)')
+    .setInputFiles('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving.webp')
+  await expect(form.getByRole('button', { name: 'Remove photo' })).toBeVisible()
+  await form.getByLabel('Contact phone').fill('0803 123 4567')
+  await form.getByRole('button', { name: 'Publish listing' }).click()
+  await expect(
+    form.getByText('Tick the public-phone box, or leave the phone blank to use chat only.'),
+  ).toBeVisible()
+  await form.getByLabel('Contact phone').fill('')
+  // The answer gets lost: that makes no second listing, and costs no photo.
+  faults.expect(/ERR_FAILED .*tav_market_save/)
+  await ada.route('**/rpc/tav_market_save', async (route) => {
+    await route.fetch()
+    await route.abort()
+    await ada.unroute('**/rpc/tav_market_save')
+  })
+  await form.getByRole('button', { name: 'Publish listing' }).click()
+  await expect(form).toBeHidden()
+  await expect(ada.getByRole('article').filter({ hasText: 'Carved stool' })).toHaveCount(1)
+
+  await bola.goto('/#buy-sell')
+  await bola.getByLabel('What are you looking for?').fill('kuve')
+  const card = bola.getByRole('article')
+  await expect(card).toContainText('₦7,500 / piece')
+  await expect
+    .poll(() =>
+      card.getByAltText('Carved stool · photo 1').evaluate((photo: HTMLImageElement) => photo.naturalWidth),
+    )
+    .toBeGreaterThan(0)
+  await card.getByRole('button', { name: 'Chat with seller' }).click()
+  await expect(bola.getByRole('textbox', { name: /message/i })).toHaveValue(
+    /interested in your Tavro listing: Carved stool/,
+  )
+
+  await ada.getByRole('button', { name: 'Mark sold' }).click()
+  await expect(ada.getByText('Carved stool')).toBeHidden()
+  await ada.getByRole('button', { name: 'My items' }).click()
+  await expect(ada.getByRole('article')).toContainText('Completed')
+  await bola.goto('/#buy-sell')
+  await expect(bola.getByText('Carved stool')).toBeHidden()
+})
+
+test('a shared link leads to its listing, in its market', async ({ town, memberPage }) => {
+  const seller = await town.member()
+  const [listing] = await town.sql<{ id: string }>(
+    `insert into tav_market_items (seller_id, trade, category, title, unit, location)
+     values ($1, 'sell', 'wood', 'Teak boards', 'm3', 'Ferun') returning id`,
+    [seller.id],
+  )
+  const page = await memberPage(await town.member())
+  await page.goto('/#buy-sell')
+  await page.getByRole('button', { name: 'Wood & timber' }).click()
+  await page.getByRole('button', { name: 'Share Teak boards' }).click()
+  const text = await page.getByLabel('Product details and link').inputValue()
+  expect(text).toContain('Price to be agreed')
+  const address = text.split('\n').pop()!
+  expect(address).toContain(`?market_item=${listing!.id}#buy-sell`)
+
+  const friend = await memberPage(await town.member())
+  await friend.goto(address)
+  await expect(friend.getByRole('button', { name: 'Wood & timber' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(friend.locator(`[data-market-item="${listing!.id}"]`)).toBeFocused()
+})

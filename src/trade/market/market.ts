@@ -1,0 +1,93 @@
+import { reasonOf } from '../../core/backend'
+import type { Feature, Tap } from '../../core/feature'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { during } from '../../ui/during'
+import { prefersStill } from '../../ui/motion'
+import { toast } from '../../ui/toast'
+import { setStatus } from './data'
+import { closeForm, openForm } from './form'
+import {
+  forgetMarket,
+  leaveMarket,
+  market,
+  readMarket,
+  readOwn,
+  searchFor,
+  shared,
+  watchMarket,
+} from './record'
+import { newListing, typedOf } from './rules'
+import { closeShare, openShare } from './share'
+import { chooseSector, drawMarket } from './view'
+import './market.css'
+
+/** Buy&Sell: what members offer and look for. */
+export default {
+  draw: {
+    market(section) {
+      drawMarket(section)
+      leadToShared(section)
+    },
+  },
+  enter: { market: watchMarket },
+  leave: { market: leaveMarket },
+  taps: {
+    'data-trade-sector': chooseSector,
+    'data-market-new': forMembers((trade) => openForm(null, newListing(trade, market.search))),
+    'data-market-edit': forMembers((id) => {
+      const listing = listingOf(id)
+      if (listing) openForm(listing, typedOf(listing))
+    }),
+    'data-market-mine': forMembers(() => {
+      searchFor({ showMine: !market.search.showMine })
+      if (market.search.showMine) void readOwn()
+    }),
+    'data-market-business': () => window.TavroCommunity.businessSignup(),
+    'data-market-refresh': () => readMarket({ anew: true }),
+    'data-market-chat': forMembers(chat),
+    'data-market-status': changeStatus,
+    'data-market-share': (id) => {
+      const listing = listingOf(id)
+      if (listing) openShare(listing)
+    },
+  },
+  signedOut: forgetMarket,
+  close: () => [closeForm(), closeShare()].includes(true),
+} satisfies Feature
+
+const listingOf = (id: string) => market.listings?.find((one) => one.id === id)
+
+/** Whoever has not finished their profile is led there. */
+function forMembers(act: Tap): Tap {
+  return (id, control) =>
+    state.meLoaded && !profileComplete() ? window.TavroCommunity.signIn() : act(id, control)
+}
+
+async function chat(id: string, control: HTMLElement): Promise<void> {
+  const listing = listingOf(id)
+  if (!listing) return
+  const draft = `Hello, I am interested in your Tavro listing: ${listing.title}. ${location.origin}/#buy-sell · Reference: ${id}`
+  if (!window.TavroChat) return toast('Chat is loading. Please try again.')
+  const opening = window.TavroChat.contact(listing.seller_id, draft)
+  await during(control, opening).catch((error: Error) => toast(error.message || 'Could not open chat.'))
+}
+
+async function changeStatus(id: string, control: HTMLElement): Promise<void> {
+  const { error } = await during(control, setStatus(id, control.dataset.status!))
+  if (error) toast(reasonOf(error))
+  else await readMarket()
+}
+
+let wasLed = false
+/** Brings the listing of a shared link into view, once. */
+function leadToShared(section: HTMLElement): void {
+  const card = !wasLed && shared && section.querySelector<HTMLElement>('.mk-shared')
+  if (!card) return
+  wasLed = true
+  // After whatever else places the focus when a place is entered.
+  setTimeout(() => {
+    card.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
+    card.focus({ preventScroll: true })
+  }, 50)
+}

@@ -1,0 +1,23 @@
+import { decodePicture, encodeJpeg, releasePicture, sizeOf } from '../../ui/pictures'
+
+const TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const MOST_BYTES = 15 * 1024 * 1024
+const LONGEST_SIDE = 1400
+
+/** A photo of a product ready for upload, without the place where it was taken. Fails with a sentence for the member. */
+export async function productPhoto(file: Blob): Promise<Blob> {
+  if (!TYPES.includes(file.type) || file.size > MOST_BYTES) {
+    throw new Error('Choose JPG, PNG or WebP photos under 15 MB.')
+  }
+  const picture = await decodePicture(file).catch(() => null)
+  if (!picture) throw new Error('Could not prepare a photo')
+  try {
+    const { width, height } = sizeOf(picture)
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
+    const photo = await encodeJpeg(picture, Math.round(width * scale), Math.round(height * scale), 0.82)
+    if (!photo) throw new Error('Could not prepare a photo')
+    return photo
+  } finally {
+    releasePicture(picture)
+  }
+}

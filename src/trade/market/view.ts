@@ -1,0 +1,126 @@
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { uid } from '../../core/people'
+import { isSiteAdminMe } from '../../core/rights'
+import { state } from '../../core/state'
+import { draw } from '../../ui/draw'
+import { optionsOf } from '../../ui/field'
+import { card } from './card'
+import { market, searchFor, shared } from './record'
+import { CATEGORIES, found, type Listing, MY_ITEMS, SECTORS, type Sector, sectorOf } from './rules'
+
+const TRADES = [
+  ['all', 'Selling & wanted'],
+  ['sell', 'For sale'],
+  ['buy', 'Wanted to buy'],
+] as const
+
+export function drawMarket(section: HTMLElement): void {
+  const { search, listings, failed } = market
+  const { title, line } = search.showMine ? MY_ITEMS : SECTORS[search.sector]
+  const shown = found(listings ?? [], search, uid())
+  draw(
+    section,
+    html`<div class="stack">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="back">← Back</button>
+        <h1>Buy&Sell</h1>
+        <p>Find what you need. Sell what you have.</p>
+      </div>
+      <div class="row-of">
+        <button class="btn primary" type="button" data-market-new="sell">Sell an item</button>
+        <button class="btn" type="button" data-market-mine aria-pressed=${search.showMine}>My items</button>
+      </div>
+      <div class="tabs" role="group" aria-label="Choose a market">${Object.entries(SECTORS).map(
+        ([sector, { name }]) =>
+          html`<button type="button" data-trade-sector=${sector} aria-pressed=${sector === search.sector}>${name}</button>`,
+      )}</div>
+      ${searchFields()}
+      <div>
+        <h2>${title}</h2>
+        <p>${line}</p>
+        <p class="status" role="status">${count(shown.length)}</p>
+      </div>
+      <div id="marketResults" class="mk-list">
+        ${guard(
+          [shown.map(({ id }) => id).join(), listings, uid(), isSiteAdminMe(), failed, state.people, shared],
+          () => results(shown),
+        )}
+      </div>
+      <p class="soft">
+        Check the item and seller before paying. Agree on a safe place to meet. For cocoa and timber, check quality, weight,
+        documents and delivery terms.
+      </p>
+    </div>`,
+  )
+}
+
+function searchFields() {
+  const { query, category, trade } = market.search
+  return html`<div class="mk-search">
+      <div class="field">
+        <label for="marketSearch">What are you looking for?</label>
+        <input
+          id="marketSearch"
+          type="search"
+          autocomplete="off"
+          placeholder="Search items or town…"
+          .value=${live(query)}
+          @input=${({ target }: Event) => searchFor({ query: (target as HTMLInputElement).value })}
+        />
+      </div>
+      <div class="field">
+        <label for="marketCategory">Category</label>
+        <select id="marketCategory" @change=${({ target }: Event) => chooseCategory((target as HTMLSelectElement).value)}>
+          ${optionsOf([['all', 'All items'], ...CATEGORIES], category)}
+        </select>
+      </div>
+    </div>
+    <details>
+      <summary>More options</summary>
+      <div class="stack">
+        <div class="field">
+          <label for="marketTrade">Show</label>
+          <select
+            id="marketTrade"
+            @change=${({ target }: Event) => searchFor({ trade: (target as HTMLSelectElement).value })}
+          >
+            ${optionsOf(TRADES, trade)}
+          </select>
+        </div>
+        <div class="row-of">
+          <button class="btn" type="button" data-market-new="buy">Ask for an item</button>
+          <button class="btn" type="button" data-market-business>Register my business</button>
+          <button class="btn" type="button" data-market-refresh>Refresh items</button>
+        </div>
+      </div>
+    </details>`
+}
+
+const chooseCategory = (category: string) =>
+  searchFor({ category, ...(category !== 'all' && { sector: sectorOf(category) }) })
+
+export const chooseSector = (sector: string) =>
+  searchFor({ sector: sector as Sector, category: 'all', query: '', showMine: false })
+
+function count(many: number) {
+  if (market.failed) return 'Listings could not load. Please try Refresh.'
+  if (!market.listings) return nothing
+  return market.search.showMine ? `${many} of your listings` : `${many} listings`
+}
+
+function results(shown: Listing[]) {
+  const { listings, failed } = market
+  if (!listings && !failed) return html`<p class="loading">Loading…</p>`
+  if (failed && !shown.length) return html`<p class="empty small">Please use Refresh to try again.</p>`
+  if (!shown.length) {
+    return html`<p class="empty small">No matching items. Try another search or choose a different market.</p>`
+  }
+  return repeat(
+    shown,
+    ({ id }) => id,
+    (listing) => card(listing, listing.id === shared),
+  )
+}
