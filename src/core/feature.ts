@@ -143,7 +143,7 @@ export interface Spots {
   panels(): unknown
   /** The bar there shows one thing at a time: the first of these. */
   notice(): Notice | null | undefined
-  /** More lines of the site's menu, drawn with its class. */
+  /** More places in the site's menu, drawn with its class. */
   menu(className: string): unknown
   /** The home page, under its greeting and under its posts. */
   'home-top'(): unknown

@@ -54,11 +54,16 @@ const count = (name: string) => {
 
 const sign = ({ name, icon: drawn = name }: Item) => icon(drawn)
 
+/** From this line on the menu is about the member, no longer about the town. */
+const MEMBERS_OWN = 130
+
 function menu(className: string) {
   const own = tools()
-  return html`${sorted('menu')
-    .filter(isShown)
-    .map((item) => menuItem(item, className))}${added('menu', className)}${
+  const lines = (isTheirs: boolean) =>
+    sorted('menu')
+      .filter((item) => isShown(item) && item.menu![0] >= MEMBERS_OWN === isTheirs)
+      .map((item) => menuItem(item, className))
+  return html`${lines(false)}${added('menu', className)}${lines(true)}${
     state.session
       ? nothing
       : html`<button class=${className} type="button" data-visitor-login>${icon('sign-in')}Sign in / Join Tavro</button>`

@@ -52,6 +52,15 @@ export const GROUP_COLOURS = Object.keys(COLOUR_NAMES) as (keyof typeof COLOUR_N
 /** What a site without a backend says. */
 export const NOT_SET_UP = 'This site is being set up. Please check back soon.'
 
+/** What members report, in the moderators' lists. */
+export const REPORTED: Record<string, string | undefined> = {
+  thread: 'Post',
+  reply: 'Comment',
+  member: 'Member',
+  live: 'Live class',
+  challenge_entry: 'Challenge entry',
+}
+
 /** Shown beside a post or comment that not everybody sees. */
 export const STATUS_TAG: Record<string, string | undefined> = {
   held: 'Waiting for review',

@@ -4,7 +4,7 @@ import { added } from '../core/features'
 import { LONGEST } from '../core/limits'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
 import { type LogEntry, state } from '../core/state'
-import { REASONS } from '../core/vocabulary'
+import { REASONS, REPORTED } from '../core/vocabulary'
 import { closeGaps } from '../lib/text'
 import { fmtHere, ms } from '../lib/time'
 import { draw } from '../ui/draw'
@@ -93,20 +93,12 @@ const failure = html`<div class="fail" role="alert">
 
 // ---- Held and reported things
 
-const TYPES: Record<string, string | undefined> = {
-  thread: 'Post',
-  reply: 'Comment',
-  member: 'Member',
-  live: 'Live class',
-  challenge_entry: 'Challenge entry',
-}
-
 /** `key` names the group of reports that the item stands for. */
 export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) => html`
   <article class="rev-item">
     <p class="who-line">
       <b>${item.authorId ? nameOf(item.authorId) : 'Unknown'}</b>${item.authorId ? vbadge(item.authorId) : nothing}
-      <small>· ${TYPES[item.type]}${item.at ? html` · ${timeAgo(item.at)}` : nothing}</small>
+      <small>· ${REPORTED[item.type]}${item.at ? html` · ${timeAgo(item.at)}` : nothing}</small>
       ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
     </p>
     ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}${extra}${buttons(item, key)}

@@ -27,12 +27,6 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
   await expect(page.getByRole('heading', { name: 'Activity', exact: true })).toBeVisible()
   await expect(page.locator('#actPosts')).toContainText('Yam festival')
   await expectAccessible(page, '#activityView')
-  if (process.env.SHOTS) {
-    await page.screenshot({ path: `${process.env.SHOTS}/activity-390.png`, fullPage: true })
-    await page.setViewportSize({ width: 1440, height: 900 })
-    await page.screenshot({ path: `${process.env.SHOTS}/activity-1440.png`, fullPage: true })
-    await page.setViewportSize({ width: 390, height: 844 })
-  }
 
   const today = page
     .getByRole('group', { name: /^Posts, replies/ })

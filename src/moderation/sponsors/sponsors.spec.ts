@@ -2,15 +2,6 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
-
 const openSponsors = async (page: Page) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Open categories' }).click()
@@ -30,7 +21,6 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   const owner = await memberPage(await town.member())
   await owner.goto('/#business')
   await expect(owner.getByRole('heading', { name: 'Tavro for Business' })).toBeVisible()
-  await shot(owner, 'business')
   await expectAccessible(owner, '#advertiseView')
   await owner.getByRole('button', { name: 'Choose this' }).nth(1).click()
   await expect(owner.getByLabel('What would you like?')).toHaveValue('advert-month')
@@ -47,28 +37,23 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await owner.getByLabel('Short message').fill('10% off repairs')
   await owner.getByRole('button', { name: 'Send request' }).click()
   await expect(owner.getByText('Request received. Thank you!')).toBeVisible()
-  await shot(owner, 'business-sent')
 
   await expect(entry).toContainText('1 new')
   await entry.click()
   await expect(moderator.getByRole('heading', { name: 'Business enquiries waiting (1)' })).toBeVisible()
-  await shot(moderator, 'sponsors')
   await moderator.getByRole('button', { name: 'Review & schedule' }).click()
   await expect(moderator.getByRole('heading', { name: 'Approve ad: Ferun Phones' })).toBeVisible()
   await expectAccessible(moderator, '#sponsorsView')
   await moderator.getByRole('button', { name: 'Save sponsor' }).click()
   await expect(moderator.getByText('Confirm payment and the agreed package before publishing.')).toBeVisible()
   await moderator.getByLabel(/I have confirmed payment/).check()
-  await shot(moderator, 'sponsor-form')
   await moderator.getByRole('button', { name: 'Save sponsor' }).click()
   await expect(moderator.getByText('Ad approved and scheduled')).toBeVisible()
   await expect(moderator.getByText('Business enquiries waiting')).toBeHidden()
-  await shot(moderator, 'sponsors-running')
 
   await page.goto('/')
   const banner = page.getByRole('link', { name: /Ferun Phones/ }).first()
   await expect(banner).toHaveAttribute('href', 'https://ferun.example')
-  await shot(page, 'home')
   const opened = page.waitForEvent('popup')
   await banner.click()
   await (await opened).close()
@@ -79,7 +64,6 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await owner.getByRole('button', { name: 'See all' }).click()
   await expect(owner.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
   await expectAccessible(owner, '#listView')
-  await shot(owner, 'list')
 })
 
 test('who reads on for long on a wide screen is shown the sponsor again, once', async ({ town, page }) => {
@@ -108,7 +92,6 @@ test('who reads on for long on a wide screen is shown the sponsor again, once', 
   await page.clock.runFor(8000)
   await read()
   await expect(card).toBeVisible()
-  await shot(page, 'pop-out')
   await page.clock.runFor(10_000)
   await expect(card).toBeHidden()
   await page.reload()

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { REASONS } from '../../core/vocabulary'
+import { REASONS, REPORTED } from '../../core/vocabulary'
 import { choice } from '../../ui/field'
 import { type PostRow, type ReportRow, work } from './data'
 import { type Area, reload } from './desk'
@@ -73,14 +73,6 @@ const postItem = ({
   </div>
 </article>`
 
-const TYPES: Record<string, string | undefined> = {
-  thread: 'Post',
-  reply: 'Comment',
-  member: 'Member',
-  live: 'Live class',
-  challenge_entry: 'Challenge entry',
-}
-
 function reportItem(report: ReportRow) {
   const { id, target_type, target_id, reason, details, target_title, target_body } = report
   const hide =
@@ -90,7 +82,7 @@ function reportItem(report: ReportRow) {
         ? change('Hide reported comment', 'reply_status', { id: target_id, status: 'hidden' })
         : nothing
   return html`<article class="st-row">
-    <h3>${TYPES[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
+    <h3>${REPORTED[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
     ${details ? html`<p class="st-text">${details}</p>` : nothing}
     ${target_title ? html`<p>Reported content: ${target_title}</p>` : nothing}
     <p class="st-text">

@@ -3,15 +3,6 @@ import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, type Member, test } from '../../../tests/support/town.ts'
 
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
-
 const tab = (page: Page, name: string) =>
   page.getByRole('group', { name: 'Staff work areas' }).getByRole('button', { name, exact: true })
 
@@ -31,7 +22,6 @@ async function giveDuties(page: Page, member: Member, duties: string[]) {
   await expect(page.getByText(`Selected: ${member.name}`)).toBeVisible()
   await page.getByLabel('Job or responsibility title').fill('Posts assistant')
   for (const duty of duties) await page.getByRole('checkbox', { name: duty }).check()
-  await shot(page, 'staff-assign')
   await page.getByRole('button', { name: 'Review responsibilities' }).click()
   await expect(page.getByRole('dialog')).toContainText('Posts & reports')
   await page.getByRole('button', { name: 'Confirm' }).click()
@@ -56,7 +46,6 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await owner.goto('/#staff')
   await expect(owner.getByRole('heading', { name: 'Owner control centre', exact: true })).toBeVisible()
   await expect(owner.getByText('Owner · protected')).toBeVisible()
-  await shot(owner, 'staff-owner')
   await expectAccessible(owner, '#staffView')
   await giveDuties(owner, helper, ['Posts & reports'])
   await expectAccessible(owner, '#staffView')
@@ -65,7 +54,6 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await expect(helping.getByRole('heading', { name: 'Confirm two-step login' })).toBeVisible()
   await confirmTwoSteps(helping)
   await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
-  await shot(helping, 'staff-consent')
   await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
   await expect(helping.getByText('Tick the responsibility statement first.')).toBeVisible()
   await helping.getByLabel('I understand and accept these responsibilities.').check()
@@ -82,7 +70,6 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await helping.getByRole('button', { name: 'Confirm' }).click()
   await expect(helping.getByText('Saved and recorded in staff activity.')).toBeVisible()
   await expect(post).toContainText('hidden')
-  await shot(helping, 'staff-content')
   await expectAccessible(helping, '#staffView')
 
   await owner.getByRole('button', { name: 'Refresh access' }).click()
@@ -110,7 +97,6 @@ test('the site’s words change on open pages, and a draft is read by editors al
   await owner.getByRole('button', { name: 'Create a page' }).click()
   await owner.getByLabel('Page title').fill('Clinic hours')
   await owner.getByRole('textbox', { name: 'Details' }).fill('Eight to four')
-  await shot(owner, 'staff-page')
   await owner.getByLabel('Show this page in the category menu when published').check()
   await owner.getByRole('button', { name: 'Save page' }).click()
   await expect(owner.getByText('Draft / hidden · Show in menu')).toBeVisible()
@@ -120,11 +106,9 @@ test('the site’s words change on open pages, and a draft is read by editors al
   await owner.getByRole('button', { name: 'Publish website text' }).click()
   await owner.getByRole('button', { name: 'Confirm' }).click()
   await expect(owner.getByText('Website text published.')).toBeVisible()
-  await shot(owner, 'staff-website')
   await expectAccessible(owner, '#staffView')
   await expect(page.getByText('<b>Water</b> is off today')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'Welcome home' })).toBeVisible()
-  await shot(page, 'home-notice')
 
   await page.goto(`/#page-${draft!.id}`)
   await expect(page.getByText('This page is unavailable or has not been published.')).toBeVisible()
@@ -151,7 +135,6 @@ test('a member is restricted, told why, and set free again', async ({ town, memb
   await owner.getByRole('button', { name: /Noisy/ }).click()
   await owner.getByLabel('Commenting').check()
   await owner.getByLabel('Reason shown to the member').fill('Quarrels every evening')
-  await shot(owner, 'staff-members')
   await expectAccessible(owner, '#staffView')
   await owner.getByRole('button', { name: 'Review feature limits' }).click()
   await expect(owner.getByRole('dialog')).toContainText('Restricted: Commenting.')

@@ -80,6 +80,7 @@ function drawStaff(section: HTMLElement): void {
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>${access.owner_account ? 'Owner control centre' : 'Staff workspace'}</h1>
         <p class="status" role="status" data-staff-status>${desk.message}</p>
+        <div><button class="btn small" type="button" @click=${refreshAccess}>Refresh access</button></div>
       </div>
       ${STAGES[stage(access)](access)}
     </div>`,
@@ -105,16 +106,11 @@ const STAGES = {
       Your staff access is currently unavailable. A role or delegation may have expired or been removed. Ask the owner to
       review it.
     </p>
-    ${refreshButton()}
   </section>`,
 
   consent,
   work,
 }
-
-const refreshButton = () => html`<div>
-  <button class="btn small" type="button" @click=${refreshAccess}>Refresh access</button>
-</div>`
 
 const refreshAccess = ({ currentTarget }: Event) =>
   attempt(currentTarget as HTMLElement, async () => {
@@ -160,14 +156,11 @@ function work(access: StaffAccess) {
   const open = openTabName()
   const area = AREAS[open]
   if (area) void enterArea(area)
-  return html`<div class="st-line">
-      <p>
-        ${manager ? 'Choose a team member’s responsibilities or open a work area.' : title}${
-          expires_at ? ` · Ends ${fmtDate(ms(expires_at))}` : nothing
-        }
-      </p>
-      ${refreshButton()}
-    </div>
+  return html`<p>
+      ${manager ? 'Choose a team member’s responsibilities or open a work area.' : title}${
+        expires_at ? ` · Ends ${fmtDate(ms(expires_at))}` : nothing
+      }
+    </p>
     <div class="tabs" role="group" aria-label="Staff work areas">${tabsFor(access).map(
       (tab) =>
         html`<button type="button" data-staff-tab=${tab} aria-pressed=${tab === open}>${tabName(tab)}</button>`,
