@@ -99,3 +99,37 @@ test('who reads on for long on a wide screen is shown the sponsor again, once', 
   await read()
   await expect(card).toBeHidden()
 })
+
+test('a moderator keeps a sponsor: new logo, a pause, the end', async ({ town, memberPage }) => {
+  await town.sql('delete from sponsors where true')
+  const page = await memberPage(await town.member({ moderator: true }))
+  await (await openSponsors(page)).click()
+  await page.getByRole('button', { name: 'Add sponsor' }).click()
+  await page.getByLabel('Sponsor name').fill('Arkelo Motors')
+  await page.getByLabel('Website, Instagram').fill('my shop')
+  await page.getByRole('button', { name: 'Save sponsor' }).click()
+  await expect(page.getByText('Check the link: it can’t contain spaces.')).toBeVisible()
+  await expect(page.getByLabel('Website, Instagram')).toBeFocused()
+  await page.getByLabel('Website, Instagram').fill('')
+  const save = async (picture: string) => {
+    await page.getByLabel('Choose logo').setInputFiles(picture)
+    await expect(page.getByRole('button', { name: 'Remove photo' })).toBeVisible()
+    await page.getByRole('button', { name: 'Save sponsor' }).click()
+    await expect(page.locator('#sponsorPanel')).toBeHidden()
+    const [sponsor] = (await town.sql('select logo from sponsors')) as { logo: string }[]
+    return sponsor!.logo
+  }
+  const first = await save('tests/journeys/files/portrait.jpg')
+  await page.getByRole('button', { name: 'Edit' }).click()
+  const second = await save('tests/journeys/files/portrait.jpg')
+  expect(second).not.toBe(first)
+  const files = () => town.sql('select name from storage.objects where name = any ($1)', [[first, second]])
+  await expect.poll(files).toEqual([{ name: second }])
+
+  await page.getByRole('button', { name: 'Pause' }).click()
+  await expect(page.getByText('Arkelo Motors is paused')).toBeVisible()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('No sponsors yet')).toBeVisible()
+  await expect.poll(files).toEqual([])
+})

@@ -148,3 +148,44 @@ test('a member is restricted, told why, and set free again', async ({ town, memb
   await owner.getByRole('button', { name: 'Confirm' }).click()
   await expect(owner.getByText('No saved feature limits')).toBeVisible()
 })
+
+test('the owner publishes an opportunity, and trusts somebody with full access', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_staff_work/)
+  const trusted = await town.member({ firstName: 'Trusted' })
+  // Signs in with an authenticator, as moderators must.
+  await town.sql(
+    `insert into auth.mfa_factors (user_id, factor_type, status, secret) values ($1, 'totp', 'verified', 'JBSWY3DPEHPK3PXP')`,
+    [trusted.id],
+  )
+  const page = await memberPage(await town.member({ owner: true }))
+  await page.goto('/#staff')
+  await page.getByLabel('Find a member for full access').fill('trusted')
+  await page.getByRole('button', { name: 'Find member' }).click()
+  await page.getByRole('button', { name: /Trusted/ }).click()
+  await page.getByLabel('Full role').selectOption('Full site administrator')
+  await page.getByLabel(/I trust this person/).check()
+  await page.getByRole('button', { name: 'Grant full access' }).click()
+  await expect(page.locator('#adminFullRoles')).toContainText('Full site administrator')
+
+  await tab(page, 'Learn').click()
+  await page.getByRole('button', { name: 'Add opportunity' }).click()
+  await page.getByLabel('Opportunity name').fill('Welding course')
+  await page.getByLabel('Application or programme link').fill('https://school.example/apply')
+  await page.getByLabel('Provider source link').fill('http://school.example')
+  await page.getByLabel('What members can get').fill('Three months of training')
+  await page.getByLabel(/I checked the provider source/).check()
+  await page.getByRole('button', { name: 'Publish opportunity' }).click()
+  await expect(page.getByText('The source link must begin with https://')).toBeVisible()
+  await page.getByLabel('Provider source link').fill('https://school.example')
+  await page.getByRole('button', { name: 'Publish opportunity' }).click()
+  const entry = page.getByRole('article').filter({ hasText: 'Welding course' })
+  await expect(entry).toContainText('Published')
+  await entry.getByRole('button', { name: 'Hide opportunity' }).click()
+  await page.getByRole('textbox', { name: 'Reason' }).fill('The course is full')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(entry).toContainText('Hidden')
+})
