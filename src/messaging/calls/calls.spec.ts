@@ -83,6 +83,9 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await expect(card(bolas)).toContainText('Ada O.')
   await expect(card(bolas)).toContainText('Ringtone playing · check your phone volume if silent.')
   if (SHOTS) await bolas.screenshot({ path: `${SHOTS}/card.png` })
+  await bolas.keyboard.press('Enter')
+  await bolas.keyboard.press('Escape')
+  await bolas.keyboard.press('Escape')
   await expectAccessible(bolas)
   expect(await devicesOn(bolas)).toEqual([])
 

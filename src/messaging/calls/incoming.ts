@@ -29,15 +29,15 @@ export function showCard(invitation: Invitation | null): void {
   card.className = 'call-card on-sky'
   card.setAttribute('role', 'alertdialog')
   card.setAttribute('closedby', 'none')
-  // Whoever is writing at this moment neither answers nor declines with the next key.
-  card.autofocus = true
-  card.tabIndex = -1
   card.addEventListener('cancel', (event) => event.preventDefault())
   // Browsers close a dialog at the second Escape whatever the page says.
   card.addEventListener('close', () => card?.showModal())
   document.body.append(card)
   draw()
   card.showModal()
+  // Whoever is writing at this moment neither answers nor declines with the next key.
+  card.tabIndex = -1
+  card.focus()
   ring('in', tell)
   timer = setInterval(lookForCalls, LOOK_AGAIN)
   // Here when the member answers.
