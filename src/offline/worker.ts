@@ -38,6 +38,12 @@ async function take(path: string): Promise<void> {
   else await store.add(new Request(path, path.startsWith('/assets/') ? {} : { cache: 'no-cache' }))
 }
 
+// The page tells what it had fetched before this worker watched over it: the browser still holds it.
+worker.addEventListener('message', (event) => {
+  const fetched: string[] = event.data?.fetched ?? []
+  event.waitUntil(Promise.allSettled(fetched.filter((path) => __LATER__.includes(path)).map(take)))
+})
+
 worker.addEventListener('activate', (event) => {
   const takeOver = async () => {
     const old = (await caches.keys()).filter((name) => name.startsWith('tavro-') && name !== CACHE)

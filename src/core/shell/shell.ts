@@ -25,7 +25,14 @@ async function startWorker(): Promise<void> {
   await navigator.serviceWorker.register(scriptUrl('/sw.js')).catch(() => {})
 }
 
+/** Code that came before the worker watched over the page: what it belongs to shall open without a network too. */
+function tellFetched(): void {
+  const fetched = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)
+  navigator.serviceWorker.controller?.postMessage({ fetched })
+}
+
 if ('serviceWorker' in navigator) {
+  navigator.serviceWorker.addEventListener('controllerchange', tellFetched)
   // Only the built page has a worker.
   if (import.meta.env.PROD) void startWorker()
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
