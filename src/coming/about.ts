@@ -69,17 +69,6 @@ export default {
       tall: true,
       menu: [90, 'Arkelo Professional Network'],
     },
-    calendar: {
-      address: '#calendar',
-      item: '#event-',
-      search: [
-        '📅',
-        'Festivals & events',
-        'Dates, countdowns and homecomings',
-        'calendar festival events homecoming meeting dates',
-        50,
-      ],
-    },
     'home-abroad': {
       address: '#home-abroad',
       search: [

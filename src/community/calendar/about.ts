@@ -1,0 +1,23 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    calendar: {
+      address: '#calendar',
+      item: '#event-',
+      narrow: true,
+      search: [
+        '📅',
+        'Festivals & events',
+        'Dates, countdowns and homecomings',
+        'calendar festival events homecoming meeting dates',
+        50,
+      ],
+    },
+  },
+  taps: ['cal-*'],
+  load: () => import('./calendar'),
+  watch: () => import('./next-event'),
+  watchFor: 'everybody',
+  finds: () => import('./find'),
+} satisfies About

@@ -1,0 +1,128 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (!SHOTS) return
+  await page.screenshot({ path: `${SHOTS}/${name}-390.png` })
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await page.screenshot({ path: `${SHOTS}/${name}-1440.png` })
+  await page.setViewportSize({ width: 390, height: 844 })
+}
+
+test.beforeEach(({ town }) => town.sql('delete from town_events'))
+
+test('a moderator adds a festival; it ticks for a visitor, and members say that they come', async ({
+  town,
+  page,
+  memberPage,
+}) => {
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/#calendar')
+  await shot(moderator, 'calendar-start')
+  await moderator.getByRole('button', { name: 'Add or review events' }).click()
+  await moderator.getByLabel('Title').fill('Arkelo Day')
+  await moderator.getByRole('button', { name: 'Add event' }).click()
+  await expect(moderator.getByText('Please choose when it starts.')).toBeVisible()
+  await expect(moderator.getByLabel('Starts (Arkelo time)')).toBeFocused()
+  const day = new Date(Date.now() + 3 * 86_400_000).toISOString().slice(0, 10)
+  await moderator.getByLabel('Starts (Arkelo time)').fill(`${day}T10:00`)
+  await moderator.getByLabel('Place').fill('Town hall, Soriba')
+  await shot(moderator, 'calendar-form')
+  await expectAccessible(moderator, '#calendarView')
+  await moderator.getByRole('button', { name: 'Add event' }).click()
+  await expect(moderator.getByText('Added to the calendar.')).toBeVisible()
+
+  await page.goto('/')
+  const card = page.locator('#calHomeSlot')
+  await expect(card).toContainText('Arkelo Day')
+  const seconds = card.locator('.countdown b').last()
+  const before = await seconds.textContent()
+  await expect(seconds).not.toHaveText(before!)
+  await shot(page, 'calendar-home')
+  await card.getByRole('button').click()
+  await expect(page.getByRole('heading', { name: 'Sign in to take part' })).toBeVisible()
+
+  const member = await memberPage(await town.member())
+  await member.goto('/')
+  await member.locator('#calHomeSlot button').click()
+  await member.getByRole('button', { name: 'I’m coming' }).click()
+  await member.getByRole('button', { name: 'From abroad' }).click()
+  await expect(member.getByText('Wonderful — see you there!')).toBeVisible()
+  await expect(member.getByText('1 coming · 1 from abroad')).toBeVisible()
+  await shot(member, 'calendar-event')
+  await expectAccessible(member, '#calendarView')
+
+  // Taken back on another device meanwhile: the next answer counts all the same, and once.
+  await town.sql('delete from town_event_rsvps')
+  await member.getByRole('button', { name: '✓ I’m coming · from abroad' }).click()
+  await member.getByRole('button', { name: 'From Arkelo' }).click()
+  await expect(member.getByText('Updated.')).toBeVisible()
+  await member.reload()
+  await expect(member.getByRole('button', { name: '✓ I’m coming · from Arkelo' })).toBeVisible()
+  await expect(member.getByText('1 coming')).toBeVisible()
+
+  const download = member.waitForEvent('download')
+  await member.getByRole('button', { name: 'Add to my calendar' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('Arkelo-Day.ics')
+  const text = await readFile(await file.path(), 'utf8')
+  expect(text).toContain('LOCATION:Town hall\\, Soriba\\, Arkelo')
+  expect(text).toContain(`DTSTART:${day.replaceAll('-', '')}T090000Z`)
+})
+
+test('a suggestion waits for a moderator, and what is typed outlives news and a reload', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await page.goto('/#calendar')
+  await page.getByRole('button', { name: 'Suggest an event' }).click()
+  await page.getByLabel('Title').fill('Quiz night')
+  await page.getByLabel('Starts (Arkelo time)').fill('2040-05-01T18:00')
+  await page.evaluate(() => window.TavroCalendar.reload())
+  await expect(page.getByLabel('Title')).toHaveValue('Quiz night')
+  await page.reload()
+  await page.getByRole('button', { name: 'Suggest an event' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Quiz night')
+  await page.getByRole('button', { name: 'Send suggestion' }).click()
+  await expect(page.getByText('Thank you! A moderator will check your suggestion.')).toBeVisible()
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/#calendar')
+  await moderator.getByRole('button', { name: 'Add or review events' }).click()
+  const waiting = moderator.locator('article', { hasText: 'Quiz night' })
+  await waiting.getByText('View event details').click()
+  // Deleted meanwhile: nothing is called published.
+  await town.sql('delete from town_events')
+  await waiting.getByRole('button', { name: 'Publish' }).click()
+  await expect(moderator.getByText('You can’t do that.')).toBeVisible()
+})
+
+test('a member buys a ticket, leaves the list and comes back to it without paying again', async ({
+  town,
+  memberPage,
+}) => {
+  const [event] = await town.sql<{ id: string }>(
+    `insert into town_events (kind, title, starts_at, status, price_kobo)
+     values ('other', 'Harvest dinner', now() + interval '2 days', 'published', 150000) returning id`,
+  )
+  const page = await memberPage(await town.member())
+  await page.goto(`/#event-${event!.id}`)
+  await page.getByRole('button', { name: '🎟️ Buy ticket · ₦1,500' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: /1,500/ }).click()
+  await page.getByRole('button', { name: 'Pay', exact: true }).click()
+  await expect(page.getByRole('dialog')).toContainText('₦1,500')
+
+  await page.goto(`/#event-${event!.id}`)
+  await page.reload()
+  await page.getByRole('button', { name: '✓ I’m coming · from Arkelo' }).click()
+  await page.getByRole('button', { name: 'I’m not coming' }).click()
+  await expect(page.getByText('Okay, we’ve taken you off the list.')).toBeVisible()
+  await page.getByRole('button', { name: 'I’m coming' }).click()
+  await page.getByRole('button', { name: 'From elsewhere in Nigeria' }).click()
+  await expect(page.getByText('1 coming · 1 from elsewhere in Nigeria')).toBeVisible()
+})

@@ -1,0 +1,191 @@
+import { rowsChanged, wasUnreached } from '../../core/backend'
+import type { Database } from '../../core/database.types'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { storeRow } from '../../core/store-row'
+import { HOUR, ms } from '../../lib/time'
+import { fromField, koboOf, type TownEvent, type Typed } from './rules'
+
+type Row = Database['public']['Tables']['town_events']['Row']
+
+const COLUMNS = 'id,kind,title,starts_at,ends_at,place,details,status,created_by,price_kobo'
+
+export const toEvent = (row: Row): TownEvent => ({
+  id: row.id,
+  kind: row.kind,
+  title: row.title,
+  startsAt: ms(row.starts_at),
+  endsAt: row.ends_at ? ms(row.ends_at) : null,
+  place: row.place,
+  details: row.details,
+  isPublished: row.status === 'published',
+  createdBy: row.created_by,
+  price: row.price_kobo ?? 0,
+})
+
+/** Those on the calendar whose end is still to come. */
+function stillToCome() {
+  const now = Date.now()
+  const [end, start] = [now, now - 3 * HOUR].map((time) => new Date(time).toISOString())
+  return state
+    .sb!.from('town_events')
+    .select(COLUMNS)
+    .eq('status', 'published')
+    .or(`ends_at.gt.${end},and(ends_at.is.null,starts_at.gt.${start})`)
+    .order('starts_at')
+    .order('id')
+}
+
+/** The one that is on or comes next; null without one, undefined without an answer. */
+export async function readNext(): Promise<TownEvent | null | undefined> {
+  const { data, error } = await stillToCome().limit(1)
+  return error ? undefined : data[0] ? toEvent(data[0]) : null
+}
+
+export interface Total {
+  coming: number
+  nigeria: number
+  abroad: number
+}
+
+export interface Read {
+  events: TownEvent[]
+  totals: Map<string, Total>
+  /** Where the member comes from, by event. */
+  mine: Map<string, string>
+  tickets: Set<string>
+}
+
+/** How many of those that are over the calendar still shows. */
+const MOST_PAST = 100
+
+/** What is to come and what waits for a moderator; the past only when somebody looks at it. */
+export async function readCalendar(withPast: boolean, linked: string | null): Promise<Read> {
+  const sb = state.sb!
+  const now = new Date().toISOString()
+  const all = () => sb.from('town_events').select(COLUMNS)
+  const answers = await Promise.all([
+    stillToCome(),
+    all().eq('status', 'pending').order('starts_at').limit(200),
+    withPast
+      ? all()
+          .eq('status', 'published')
+          .lt('starts_at', now)
+          .order('starts_at', { ascending: false })
+          .limit(MOST_PAST)
+      : null,
+    linked ? all().eq('id', linked) : null,
+  ])
+  const failed = answers.find((answer) => answer?.error)
+  if (failed) throw failed.error
+  const rows = new Map(answers.flatMap((answer) => answer?.data ?? []).map((row) => [row.id, row]))
+  const events = [...rows.values()].map(toEvent).sort((a, b) => a.startsAt - b.startsAt)
+
+  const ids = events.filter(({ isPublished }) => isPublished).map(({ id }) => id)
+  const [totals, mine, tickets] = await Promise.all([
+    ids.length ? sb.rpc('town_event_counts', { p_events: ids }) : null,
+    uid() ? sb.from('town_event_rsvps').select('event_id,coming_from').eq('user_id', uid()!) : null,
+    uid() && events.some(({ price }) => price) ? sb.rpc('town_event_tickets') : null,
+  ])
+  return {
+    events,
+    totals: new Map(
+      (totals?.data ?? []).map((row) => [
+        row.event_id,
+        { coming: row.coming, nigeria: row.from_nigeria, abroad: row.from_abroad },
+      ]),
+    ),
+    mine: new Map((mine?.data ?? []).map((row) => [row.event_id, row.coming_from])),
+    tickets: new Set(tickets?.data ?? []),
+  }
+}
+
+/** The published events that the site search looks through. */
+export async function readForSearch() {
+  const { data, error } = await state
+    .sb!.from('town_events')
+    .select('id,kind,title,starts_at,place,details,status')
+    .eq('status', 'published')
+    .order('starts_at', { ascending: false })
+    .limit(300)
+  if (error) throw error
+  return data
+}
+
+// ---- Writing: null when it is stored, else why it is not
+
+interface Answer {
+  data: unknown
+  error: { code?: string; message: string } | null
+}
+
+const RIGHTS =
+  'You can’t do that. Moderators need two-step login to manage the calendar; members can suggest up to three events at a time.'
+
+export function whyNot(error: Answer['error']): string {
+  if (error && wasUnreached(error)) return 'That didn’t work. Check your connection and try again.'
+  // A row that the rules protect gives neither an error nor a row.
+  if (!error || /row-level security|permission/i.test(error.message)) return RIGHTS
+  if (error.code === 'P0001') return error.message
+  if (/check constraint|violates/i.test(error.message)) {
+    return 'Please check the details: a title of 3–120 characters, and an end time after the start.'
+  }
+  return 'That didn’t work. Check your connection and try again.'
+}
+
+const outcome = (answer: Answer) => (rowsChanged(answer) ? null : whyNot(answer.error))
+
+function toRow(typed: Typed) {
+  const ends = fromField(typed.ends)
+  return {
+    kind: typed.kind,
+    title: typed.title.trim(),
+    starts_at: new Date(fromField(typed.starts)).toISOString(),
+    ends_at: Number.isNaN(ends) ? null : new Date(ends).toISOString(),
+    place: typed.place.trim(),
+    details: typed.details.trim(),
+    // Members suggest, and their suggestions have no price.
+    ...(state.isOwner
+      ? { status: typed.published ? 'published' : 'pending', price_kobo: koboOf(typed.price) }
+      : { status: 'pending' }),
+  }
+}
+
+export async function addEvent(id: string, typed: Typed): Promise<string | null> {
+  const { row, refused, code } = await storeRow('town_events', {
+    ...{ id, ...toRow(typed) },
+    ...(!state.isOwner && { created_by: uid() }),
+  })
+  return row ? null : whyNot({ code: refused ? code : '', message: refused ?? '' })
+}
+
+const events = () => state.sb!.from('town_events')
+
+export const changeEvent = async (id: string, typed: Typed) =>
+  outcome(await events().update(toRow(typed)).eq('id', id).select('id'))
+
+export const publish = async (id: string) =>
+  outcome(await events().update({ status: 'published' }).eq('id', id).select('id'))
+
+export const remove = async (id: string) => outcome(await events().delete().eq('id', id).select('id'))
+
+/** The member may have answered, or left the list, on another device meanwhile. */
+export async function comeFrom(event_id: string, coming_from: string, isKnown: boolean) {
+  const replies = () => state.sb!.from('town_event_rsvps')
+  const change = () =>
+    replies().update({ coming_from }).eq('event_id', event_id).eq('user_id', uid()!).select('event_id')
+  const add = () => replies().insert({ event_id, coming_from }).select('event_id')
+  const answer = await (isKnown ? change() : add())
+  if (!answer.error && !answer.data.length) return outcome(await add())
+  return outcome(answer.error?.code === '23505' ? await change() : answer)
+}
+
+/** Whoever has left the list already is not on it. */
+export async function stayAway(event: string): Promise<string | null> {
+  const { error } = await state
+    .sb!.from('town_event_rsvps')
+    .delete()
+    .eq('event_id', event)
+    .eq('user_id', uid()!)
+  return error ? whyNot(error) : null
+}

@@ -1,0 +1,130 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { renderPlace } from '../../core/frame'
+import { keptForm } from '../../core/kept-form'
+import { state } from '../../core/state'
+import { byId } from '../../ui/draw'
+import { choice, field, tick } from '../../ui/field'
+import { addEvent, changeEvent } from './data'
+import { calendar, load } from './record'
+import { KINDS, problemWith, type Typed, typedFrom } from './rules'
+
+let fields = fieldsOf('new')
+let problem: ReturnType<typeof problemWith> = null
+
+/** What was typed outlives news from others and a reload. */
+function fieldsOf(place: string) {
+  return keptForm<Typed>(`event ${place}`, () => typedFrom(calendar.events.find(({ id }) => id === place)))
+}
+
+export function openForm(id?: string): void {
+  calendar.form = { id: id ?? crypto.randomUUID(), isNew: !id }
+  calendar.page = 'suggest'
+  fields = fieldsOf(id ?? 'new')
+  problem = null
+  renderPlace()
+  byId('cal-title')?.focus()
+}
+
+export function eventForm(isNew: boolean) {
+  const { values } = fields
+  const isWrong = (name: string) => problem?.field === name
+  const heading = isNew ? (state.isOwner ? 'Add an event' : 'Suggest an event') : 'Edit event'
+  const send = isNew ? (state.isOwner ? 'Add event' : 'Send suggestion') : 'Save changes'
+  return html`<form id="calForm" class="panel" novalidate @input=${fields.take} @submit=${submit}>
+    <h2>${heading}</h2>
+    ${
+      state.isOwner
+        ? nothing
+        : html`<p class="notice">
+            A moderator checks every suggestion before it appears on the calendar. Please only add real, confirmed dates.
+          </p>`
+    }
+    ${choice({
+      ...{ name: 'kind', id: 'cal-kind', label: 'Type', value: values.kind },
+      options: Object.entries(KINDS).map(([kind, { name }]) => [kind, name] as const),
+    })}
+    ${field({
+      ...{ name: 'title', id: 'cal-title', label: 'Title', value: values.title, required: true },
+      ...{ most: 120, placeholder: 'e.g. Arkelo Day homecoming', wrong: isWrong('title') },
+    })}
+    <div class="pair">
+      ${moment('starts', 'Starts (Arkelo time)', values.starts, isWrong('starts'))}
+      ${moment('ends', 'Ends (optional)', values.ends, isWrong('ends'))}
+    </div>
+    ${field({
+      ...{ name: 'place', id: 'cal-place', label: 'Place', value: values.place },
+      ...{ most: 160, placeholder: 'e.g. Town hall, Soriba' },
+    })}
+    ${field({
+      ...{ name: 'details', id: 'cal-details', label: 'Details', value: values.details, lines: 4 },
+      ...{ most: 2000, placeholder: 'What happens, who it’s for, what to bring' },
+    })}
+    ${state.isOwner ? forModerators(values) : nothing}
+    <p class="err-line" role="alert">${problem?.message ?? ''}</p>
+    <div class="actions">
+      <button class="btn" type="button" data-action="cal-cancel">Cancel</button>
+      <button class="btn primary" type="submit" ?disabled=${calendar.busy}>${calendar.busy ? 'Saving…' : send}</button>
+    </div>
+  </form>`
+}
+
+const moment = (name: string, label: string, value: string, isWrong: boolean) => html`<div class="field">
+  <label for="cal-${name}">${label}</label>
+  <input
+    id="cal-${name}"
+    name=${name}
+    type="datetime-local"
+    aria-invalid=${isWrong ? 'true' : nothing}
+    .value=${live(value)}
+  />
+</div>`
+
+const forModerators = (values: Typed) => html`
+  ${field({
+    ...{ name: 'price', id: 'cal-price', label: 'Ticket price (₦)', type: 'number', value: values.price },
+    ...{ least: '0', step: 50 },
+  })}
+  <small>Leave 0 for a free event. If you set a price, members pay securely to get a ticket.</small>
+  ${tick('published', 'Show it on the calendar now', values.published)}`
+
+async function submit(event: Event): Promise<void> {
+  event.preventDefault()
+  const { form } = calendar
+  if (!form || calendar.busy) return
+  const typed = fields.values
+  problem = problemWith(typed)
+  if (problem) return tell()
+  calendar.busy = true
+  renderPlace()
+  const refused = await (form.isNew ? addEvent(form.id, typed) : changeEvent(form.id, typed))
+  calendar.busy = false
+  // Somebody else signed in meanwhile.
+  if (calendar.form !== form) return
+  if (refused) {
+    problem = { field: '', message: refused }
+    return tell()
+  }
+  fields.forget()
+  Object.assign(calendar, { form: null, page: 'events', list: 'upcoming', status: thanks(form.isNew, typed) })
+  await load()
+  scrollTo({ top: 0 })
+}
+
+function thanks(isNew: boolean, { published }: Typed): string {
+  if (!isNew) return 'Saved.'
+  if (!state.isOwner) return 'Thank you! A moderator will check your suggestion.'
+  return published ? 'Added to the calendar.' : 'Saved as a draft. Publish it when it’s confirmed.'
+}
+
+function tell(): void {
+  renderPlace()
+  if (problem?.field) byId(`cal-${problem.field}`)?.focus()
+}
+
+export function closeForm(): void {
+  fields.forget()
+  Object.assign(calendar, { form: null, page: 'start' })
+  renderPlace()
+  scrollTo({ top: 0 })
+}

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import {
+  calendarFile,
+  countdown,
+  fileName,
+  fromField,
+  isOn,
+  isPast,
+  koboOf,
+  listed,
+  ownTime,
+  type TownEvent,
+  timeText,
+  toField,
+} from './rules'
+
+const at = (time: string) => Date.parse(time)
+const event = (more: Partial<TownEvent> = {}): TownEvent => ({
+  ...{ id: 'e1', kind: 'festival', title: 'Arkelo Day', startsAt: at('2026-12-12T09:00Z'), endsAt: null },
+  ...{ place: '', details: '', isPublished: true, createdBy: null, price: 0 },
+  ...more,
+})
+
+test.each([
+  ['2026-12-11T09:00Z', '1 day, 0 hrs, 0 mins, 00 secs'],
+  ['2026-12-11T09:00:01Z', '0 days, 23 hrs, 59 mins, 59 secs'],
+  ['2026-12-12T09:00Z', '● Happening now'],
+  ['2026-12-12T12:00Z', '● Happening now'],
+  ['2026-12-12T12:00:01Z', 'This has passed'],
+])('at %s the countdown reads %s', (now, text) => {
+  const left = countdown(event(), at(now))
+  expect(typeof left === 'string' ? left : left.map((box) => box.join(' ')).join(', ')).toBe(text)
+  expect([isOn(event(), at(now)), isPast(event(), at(now))]).toEqual([
+    text.startsWith('●'),
+    text.endsWith('passed'),
+  ])
+})
+
+test('times are the town’s, and the member’s own clock is shown where it differs', () => {
+  expect(timeText(event({ endsAt: at('2026-12-12T14:00Z') }))).toBe(
+    'Sat, 12 Dec 2026, 10:00 – 15:00 (Arkelo time)',
+  )
+  expect(timeText(event({ endsAt: at('2026-12-12T23:30Z') }))).toContain('– Sun, 13 Dec 2026, 0:30')
+  expect(ownTime(event(), 'America/New_York')).toMatch(/^Your time: Sat,? 12 Dec, 0?4:00$/)
+  // The same clock under another name.
+  expect(ownTime(event(), 'Europe/Paris')).toBe('')
+  expect(toField(fromField('2026-12-12T00:30'))).toBe('2026-12-12T00:30')
+})
+
+test('lists hold what is published, the past latest first', () => {
+  const [old, older, next, draft] = [
+    event({ id: 'old', startsAt: at('2026-02-01') }),
+    event({ id: 'older', startsAt: at('2026-01-01') }),
+    event({ id: 'next', kind: 'party' }),
+    event({ id: 'draft', isPublished: false }),
+  ]
+  const ids = (list: string) => listed([older, old, next, draft], list, at('2026-06-01')).map((one) => one.id)
+  expect([ids('past'), ids('upcoming'), ids('other'), ids('festival')]).toEqual([
+    ['old', 'older'],
+    ['next'],
+    ['next'],
+    [],
+  ])
+})
+
+test('the calendar file holds UTC times and escaped texts', () => {
+  const file = calendarFile(
+    event({ title: 'Food; music', place: 'Town hall, Soriba', details: 'Come early\r\nBring a chair' }),
+    { domain: 'arkelo.example', origin: 'https://arkelo.example' },
+    at('2026-12-01T08:00:00.123Z'),
+  )
+  expect(file.split('\r\n').slice(4, 11)).toEqual([
+    'UID:e1@arkelo.example',
+    'DTSTAMP:20261201T080000Z',
+    'DTSTART:20261212T090000Z',
+    'DTEND:20261212T120000Z',
+    'SUMMARY:Food\\; music',
+    'LOCATION:Town hall\\, Soriba\\, Arkelo',
+    'DESCRIPTION:Come early\\nBring a chair\\n\\nhttps://arkelo.example/#event-e1',
+  ])
+})
+
+test.each([
+  ['Arkelo Day: Homecoming!', 'Arkelo-Day-Homecoming.ics'],
+  ['Ọdún Festival', 'd-n-Festival.ics'],
+  ['Ọ̀', '.ics'],
+])('%s is saved as %s', (title, name) => expect(fileName(event({ title }))).toBe(name))
+
+test('prices are whole kobo and never negative', () => {
+  expect(['1500', '-50', 'x', ''].map(koboOf)).toEqual([150_000, 0, 0, 0])
+})

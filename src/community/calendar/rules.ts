@@ -1,0 +1,189 @@
+import { DAY, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
+
+export interface TownEvent {
+  id: string
+  kind: string
+  title: string
+  startsAt: number
+  /** Null when nobody has said: then it lasts three hours. */
+  endsAt: number | null
+  place: string
+  details: string
+  isPublished: boolean
+  createdBy: string | null
+  /** In kobo; 0 is free. */
+  price: number
+}
+
+export interface Kind {
+  name: string
+  icon: string
+}
+
+export const KINDS: Record<string, Kind> = {
+  festival: { name: 'Festival', icon: '✦' },
+  homecoming: { name: 'Homecoming', icon: '⌂' },
+  meeting: { name: 'Town meeting', icon: '◎' },
+  other: { name: 'Event', icon: '•' },
+}
+
+export const FROM = [
+  ['arkelo', 'From Arkelo'],
+  ['nigeria', 'From elsewhere in Nigeria'],
+  ['abroad', 'From abroad'],
+] as const
+
+export type Times = Pick<TownEvent, 'startsAt' | 'endsAt'>
+
+export const endOf = ({ startsAt, endsAt }: Times) => endsAt ?? startsAt + 3 * HOUR
+export const isPast = (event: Times, now = Date.now()) => endOf(event) < now
+export const isOn = (event: Times, now = Date.now()) => event.startsAt <= now && !isPast(event, now)
+
+/** What is left until it starts, in boxes, or words for what has begun. */
+export function countdown(event: Times, now = Date.now()): string | [number: string, unit: string][] {
+  if (isPast(event, now)) return 'This has passed'
+  if (isOn(event, now)) return '● Happening now'
+  const left = event.startsAt - now
+  const days = Math.floor(left / DAY)
+  return [
+    [String(days), days === 1 ? 'day' : 'days'],
+    [String(Math.floor(left / HOUR) % 24), 'hrs'],
+    [String(Math.floor(left / MINUTE) % 60), 'mins'],
+    [String(Math.floor(left / SECOND) % 60).padStart(2, '0'), 'secs'],
+  ]
+}
+
+// ---- Which events a list shows
+
+export const LISTS = [
+  ['upcoming', 'All upcoming events'],
+  ['festival', 'Festivals'],
+  ['homecoming', 'Homecomings'],
+  ['meeting', 'Town meetings'],
+  ['other', 'Other events'],
+  ['past', 'Past events'],
+] as const
+
+/** `events` are in the order of their start; what is past comes latest first. */
+export function listed(events: TownEvent[], list: string, now = Date.now()): TownEvent[] {
+  const published = events.filter((event) => event.isPublished && isPast(event, now) === (list === 'past'))
+  if (list === 'past') return published.reverse()
+  return list === 'upcoming' ? published : published.filter((event) => kindOf(event) === list)
+}
+
+export const kindOf = ({ kind }: TownEvent) => (Object.hasOwn(KINDS, kind) ? kind : 'other')
+
+// ---- Times: the town's clock is an hour ahead of UTC all year
+
+const TOWN = 'Africa/Lagos'
+
+const written = (time: number, options: Intl.DateTimeFormatOptions, timeZone = TOWN) =>
+  new Intl.DateTimeFormat('en-GB', { timeZone, ...options }).format(time)
+
+const SHORT = { weekday: 'short', day: 'numeric', month: 'short' } as const
+const CLOCK = { hour: 'numeric', minute: '2-digit' } as const
+
+export const dayOf = (time: number) => written(time, { ...SHORT, year: 'numeric' })
+const timeOf = (time: number) => written(time, CLOCK)
+
+export const tileOf = (time: number) => ({
+  month: written(time, { month: 'short' }),
+  day: written(time, { day: 'numeric' }),
+  weekday: written(time, { weekday: 'short' }),
+})
+
+/** "Sat, 12 Dec 2026, 10:00 – 14:00 (Arkelo time)". */
+export function timeText({ startsAt, endsAt }: Times): string {
+  const start = `${dayOf(startsAt)}, ${timeOf(startsAt)}`
+  if (!endsAt) return `${start} (Arkelo time)`
+  const end = lagosDay(endsAt) === lagosDay(startsAt) ? '' : `${dayOf(endsAt)}, `
+  return `${start} – ${end}${timeOf(endsAt)} (Arkelo time)`
+}
+
+/** The start on the member's own clock; empty where that shows the same as the town's. */
+export function ownTime({ startsAt }: Times, zone = ownZone()): string {
+  const clock = { day: 'numeric', ...CLOCK } as const
+  if (written(startsAt, clock) === written(startsAt, clock, zone)) return ''
+  return `Your time: ${written(startsAt, { ...SHORT, ...CLOCK }, zone)}`
+}
+const ownZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone || TOWN
+
+/** What stands in a date-time field, as town time: `2026-12-12T10:00`; and back to the moment it means. */
+export const toField = (time: number | null) =>
+  time === null ? '' : new Date(time + HOUR).toISOString().slice(0, 16)
+export const fromField = (value: string) => (value ? Date.parse(`${value}:00+01:00`) : Number.NaN)
+
+// ---- What leaves the page
+
+export const linkTo = ({ id }: TownEvent, origin: string) => `${origin}/#event-${id}`
+
+/** The event for other calendars (RFC 5545). */
+export function calendarFile(event: TownEvent, site: { domain: string; origin: string }, now = Date.now()) {
+  const { id, title, place, details } = event
+  return [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Tavro Arkelo//Calendar//EN',
+    'BEGIN:VEVENT',
+    `UID:${id}@${site.domain}`,
+    `DTSTAMP:${basic(now)}`,
+    `DTSTART:${basic(event.startsAt)}`,
+    `DTEND:${basic(endOf(event))}`,
+    `SUMMARY:${escaped(title)}`,
+    `LOCATION:${escaped(place ? `${place}, Arkelo` : 'Arkelo')}`,
+    `DESCRIPTION:${escaped(`${details ? `${details}\n\n` : ''}${linkTo(event, site.origin)}`)}`,
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ].join('\r\n')
+}
+
+const basic = (time: number) => new Date(time).toISOString().replace(/[-:]|\.\d+/g, '')
+const escaped = (text: string) => text.replace(/[\\,;]/g, '\\$&').replace(/\r?\n/g, '\\n')
+
+export const fileName = ({ title }: TownEvent) =>
+  `${title
+    .replace(/[^A-Za-z0-9_]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 50)}.ics`
+
+export function invitation({ title, startsAt, place }: TownEvent): string {
+  const day = written(startsAt, { weekday: 'short', day: 'numeric', month: 'long', year: 'numeric' })
+  return `${title} — ${day}${place ? `, ${place}` : ''}. Are you coming home?`
+}
+
+// ---- The form
+
+export interface Typed {
+  [name: string]: string | boolean
+  kind: string
+  title: string
+  starts: string
+  ends: string
+  place: string
+  details: string
+  price: string
+  published: boolean
+}
+
+export function typedFrom(event: TownEvent | undefined): Typed {
+  return {
+    kind: event?.kind ?? 'festival',
+    title: event?.title ?? '',
+    starts: toField(event?.startsAt ?? null),
+    ends: toField(event?.endsAt ?? null),
+    place: event?.place ?? '',
+    details: event?.details ?? '',
+    price: String(Math.round((event?.price ?? 0) / 100)),
+    published: event?.isPublished ?? true,
+  }
+}
+
+/** What speaks against what was typed, with the field that it concerns. */
+export function problemWith({ title, starts, ends }: Typed): { field: string; message: string } | null {
+  if (title.trim().length < 3) return { field: 'title', message: 'Please give the event a title.' }
+  if (!starts) return { field: 'starts', message: 'Please choose when it starts.' }
+  if (ends && ends < starts) return { field: 'ends', message: 'The end time must be after the start.' }
+  return null
+}
+
+export const koboOf = (naira: string) => Math.max(0, Math.round(Number(naira) * 100) || 0)

@@ -1,0 +1,243 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isMine } from '../../core/people'
+import { state } from '../../core/state'
+import { naira } from '../../lib/money'
+import { byId, draw } from '../../ui/draw'
+import { optionsOf } from '../../ui/field'
+import { prefersStill } from '../../ui/motion'
+import { clock } from './clock'
+import { festivalGuide } from './festivals'
+import { eventForm } from './form'
+import { calendar } from './record'
+import {
+  FROM,
+  isOn,
+  isPast,
+  KINDS,
+  kindOf,
+  LISTS,
+  listed,
+  ownTime,
+  type TownEvent,
+  tileOf,
+  timeText,
+} from './rules'
+
+export function drawCalendar(section: HTMLElement): void {
+  const sought = calendar.isSought && calendar.events.find(({ id }) => id === calendar.linked)
+  if (sought) calendar.list = isPast(sought) ? 'past' : 'upcoming'
+  draw(
+    section,
+    html`<div class="view-head">
+        <div class="row-of">
+          <button class="btn plain back" type="button" data-action="home">← Home</button>
+          ${
+            calendar.page === 'start'
+              ? nothing
+              : html`<button class="btn plain back" type="button" data-action="cal-page" data-id="start">← Back to choices</button>`
+          }
+        </div>
+        <h1>Festivals & events</h1>
+        <p>Find out what is happening in Arkelo.</p>
+      </div>
+      <p id="calStatus" class="notice cal-status" role="status">${calendar.status || calendar.error}</p>
+      ${PAGES[calendar.page]()}`,
+  )
+  const card = sought && byId(`event-${sought.id}`)
+  if (!card) return
+  calendar.isSought = false
+  card.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
+}
+
+const PAGES = { start, events, festivals: () => festivalGuide, suggest }
+
+function start() {
+  const [name, line] = state.isOwner
+    ? ['Add or review events', 'Manage dates and check suggestions.']
+    : ['Suggest an event', 'Tell us about an event for the community.']
+  return html`<section class="stack">
+    <h2 tabindex="-1">What would you like to see?</h2>
+    ${way('cal-page', 'events', 'Upcoming events', 'See dates and places.')}
+    ${way('cal-page', 'festivals', 'Our festivals', 'Learn about Arkelo’s celebrations.')}
+    ${way('cal-new', '', name!, line!)}
+  </section>`
+}
+
+const way = (action: string, id: string, name: string, line: string) =>
+  html`<button class="slim" type="button" data-action=${action} data-id=${id}>
+    <b>${name}</b><small>${line}</small><span class="end go" aria-hidden="true">→</span>
+  </button>`
+
+function events() {
+  const { list } = calendar
+  const found = listed(calendar.events, list)
+  const none = !calendar.loadedAt
+    ? calendar.error || 'Loading events…'
+    : list === 'past'
+      ? 'No past events yet.'
+      : 'No upcoming events in this list yet.'
+  return html`<section class="stack">
+    <div class="cal-tools">
+      <h2 tabindex="-1">${list === 'past' ? 'Past events' : 'Upcoming events'}</h2>
+      <label class="label" for="calShow">Show</label>
+      <select id="calShow">${optionsOf(LISTS, list)}</select>
+      <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
+    </div>
+    ${found.length ? cards(found) : html`<p class="card">${none}</p>`}
+    <p class="soft">
+      Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay
+      private.
+    </p>
+  </section>`
+}
+
+function suggest() {
+  const pending = calendar.events.filter(({ isPublished }) => !isPublished)
+  return html`<section class="stack">
+    ${
+      calendar.form
+        ? eventForm(calendar.form.isNew)
+        : html`<button class="btn primary" type="button" data-action="cal-new">Suggest an event</button>`
+    }
+    ${
+      pending.length
+        ? html`<details ?open=${state.isOwner}>
+            <summary>${state.isOwner ? 'Suggestions to review' : 'Your suggestions'} · ${pending.length}</summary>
+            ${cards(pending)}
+          </details>`
+        : nothing
+    }
+  </section>`
+}
+
+const cards = (list: TownEvent[]) =>
+  html`<div class="stack">${repeat(
+    list,
+    ({ id }) => id,
+    (event) => card(event),
+  )}</div>`
+
+// ---- One event
+
+function card(event: TownEvent) {
+  const { id, title, place, details, isPublished } = event
+  const kind = kindOf(event)
+  const { name, icon } = KINDS[kind]!
+  const { month, day, weekday } = tileOf(event.startsAt)
+  const over = isPast(event)
+  const isOpen =
+    [calendar.linked, calendar.replying, calendar.deleting].includes(id) || calendar.expanded.has(id)
+  const own = ownTime(event)
+  return html`<article
+    id="event-${id}"
+    class="card cal-event ${over ? 'past' : ''} ${calendar.linked === id ? 'sought' : ''}"
+  >
+    <div class="cal-tile ${kind}"><small>${month}</small><b>${day}</b><small>${weekday}</small></div>
+    <div class="cal-what">
+      <p class="cal-tags">
+        <span class="kicker"><span aria-hidden="true">${icon}</span> ${name}</span>
+        ${isPublished ? nothing : html`<span class="tag wait">Waiting for a moderator</span>`}
+        ${isPublished && isOn(event) ? html`<span class="tag good">Happening now</span>` : nothing}
+      </p>
+      <h3>${title}</h3>
+      <p>${timeText(event)}</p>
+      ${own ? html`<p class="soft">${own}</p>` : nothing} ${place ? html`<p>📍 ${place}</p>` : nothing}
+    </div>
+    <details .open=${live(isOpen)} @toggle=${(toggled: Event) => remember(id, toggled)}>
+      <summary>View event details</summary>
+      <div class="stack">
+        ${details ? html`<p class="cal-details">${details}</p>` : nothing}
+        ${isPublished && !over ? html`<p class="cal-left"><span class="soft">Time left</span> ${clock(event)}</p>` : nothing}
+        ${isPublished ? attendance(id, over) : nothing}
+        ${
+          isPublished && !over
+            ? html`${reply(event)}
+                <div class="cal-buttons">
+                  <button class="btn" type="button" data-action="cal-ics" data-id=${id}>Add to my calendar</button>
+                  <button class="btn" type="button" data-action="cal-share" data-id=${id}>Share</button>
+                </div>`
+            : nothing
+        }
+        ${tools(event)} ${calendar.deleting === id ? confirmation(id) : nothing}
+      </div>
+    </details>
+  </article>`
+}
+
+function remember(id: string, { target }: Event): void {
+  if ((target as HTMLDetailsElement).open) calendar.expanded.add(id)
+  else calendar.expanded.delete(id)
+}
+
+function attendance(id: string, over: boolean) {
+  const { coming = 0, abroad = 0, nigeria = 0 } = calendar.totals.get(id) ?? {}
+  if (!coming) return over ? nothing : html`<p>Be the first to say you’re coming</p>`
+  return html`<p>
+    <b>${coming}</b> coming${abroad ? html` · <b>${abroad}</b> from abroad` : nothing}${
+      nigeria ? html` · <b>${nigeria}</b> from elsewhere in Nigeria` : nothing
+    }
+  </p>`
+}
+
+function reply({ id, price }: TownEvent) {
+  const mine = calendar.mine.get(id)
+  if (calendar.replying === id) {
+    return html`<div class="well stack" role="group" aria-label="Where are you coming from?">
+      <b>Where are you coming from?</b>
+      ${FROM.map(
+        ([from, label]) => html`<button
+          class="btn"
+          type="button"
+          data-action="cal-go"
+          data-id=${id}
+          data-from=${from}
+          aria-pressed=${mine === from}
+          ?disabled=${calendar.busy}
+        >
+          ${label}
+        </button>`,
+      )}
+      ${
+        mine
+          ? html`<button class="btn" type="button" data-action="cal-not" data-id=${id} ?disabled=${calendar.busy}>I’m not coming</button>`
+          : html`<button class="btn plain" type="button" data-action="cal-close">Cancel</button>`
+      }
+    </div>`
+  }
+  if (mine) {
+    const from = FROM.find(([value]) => value === mine)?.[1].replace('From', 'from')
+    return html`<button class="btn" type="button" data-action="cal-rsvp" data-id=${id}>✓ I’m coming · ${from}</button>`
+  }
+  return price && !calendar.tickets.has(id)
+    ? html`<button class="btn primary" type="button" data-action="cal-buy" data-id=${id}>🎟️ Buy ticket · ${naira(price / 100)}</button>`
+    : html`<button class="btn primary" type="button" data-action="cal-rsvp" data-id=${id}>I’m coming</button>`
+}
+
+function tools({ id, isPublished, createdBy }: TownEvent) {
+  const tool = (action: string, label: string) =>
+    html`<button class="btn small" type="button" data-action=${action} data-id=${id} ?disabled=${calendar.busy}>${label}</button>`
+  if (state.isOwner) {
+    return html`<div class="mod">
+      ${tool('cal-edit', 'Edit')} ${isPublished ? nothing : tool('cal-publish', 'Publish')} ${tool('cal-del', 'Delete')}
+    </div>`
+  }
+  return !isPublished && isMine(createdBy) ? html`<div>${tool('cal-del', 'Withdraw')}</div>` : nothing
+}
+
+const confirmation = (id: string) => html`<div class="well stack" role="group" aria-label="Are you sure?">
+  <p>
+    ${
+      state.isOwner
+        ? 'Delete this event for everyone? Everyone’s “I’m coming” goes with it. This can’t be undone.'
+        : 'Withdraw your suggestion?'
+    }
+  </p>
+  <div class="actions">
+    <button class="btn" type="button" data-action="cal-close">Keep it</button>
+    <button class="btn danger" type="button" data-action="cal-del-yes" data-id=${id} ?disabled=${calendar.busy}>
+      ${state.isOwner ? 'Delete' : 'Withdraw'}
+    </button>
+  </div>
+</div>`

@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Caller } from '../../platform/ground.ts'
+import { openTown, signedIn, type Town, visitor } from './town.ts'
+
+const open = '90000000-0000-4000-8000-000000000001'
+const over = '90000000-0000-4000-8000-000000000002'
+const paid = '90000000-0000-4000-8000-000000000003'
+const waiting = '90000000-0000-4000-8000-000000000004'
+
+let town: Town
+let people: Record<string, Caller>
+let author: string
+let buyer: string
+
+beforeAll(async () => {
+  town = await openTown()
+  author = (await town.member()).id
+  buyer = (await town.member()).id
+  const [newcomer, suspended, moderator] = [
+    await town.member({ photo: false }),
+    await town.member(),
+    await town.member({ moderator: true }),
+  ]
+  people = {
+    visitor,
+    newcomer: signedIn(newcomer.id),
+    author: signedIn(author),
+    buyer: signedIn(buyer),
+    suspended: signedIn(suspended.id),
+    'moderator without the second step': signedIn(moderator.id),
+    moderator: signedIn(moderator.id, 'aal2'),
+  }
+  await town.sql(`
+    insert into bans (user_id, reason) values ('${suspended.id}', 'Insults');
+    insert into town_events (id, kind, title, starts_at, status, price_kobo, created_by) values
+      ('${open}', 'festival', 'Arkelo Day', now() - interval '1 hour', 'published', 0, null),
+      ('${over}', 'meeting', 'Old meeting', now() - interval '4 hours', 'published', 0, null),
+      ('${paid}', 'other', 'Dinner', now() + interval '1 day', 'published', 150000, null),
+      ('${waiting}', 'other', 'Quiz night', now() + interval '1 day', 'pending', 0, '${author}');
+    insert into town_event_rsvps values ('${open}', '${suspended.id}', 'abroad');
+    insert into app.payments (payer_id, email, purpose, target, amount, state)
+      values ('${buyer}', 'b@arkelo.test', 'event_fee', '${paid}', 150000, 'paid')`)
+})
+afterAll(() => town.close())
+
+const everyone = 'visitor, newcomer, author, buyer, suspended, moderator without the second step, moderator'
+const members = 'author, buyer, moderator without the second step, moderator'
+const add = (status: string, price = 0) =>
+  `insert into town_events (kind, title, starts_at, status, price_kobo)
+   values ('other', 'Market day', now(), '${status}', ${price}) returning id`
+const come = (event: string) =>
+  `insert into town_event_rsvps (event_id, coming_from) values ('${event}', 'arkelo') returning event_id`
+
+test.each<[what: string, statement: () => string, who: string]>([
+  ['read what is on', () => `select from town_events where id = '${open}'`, everyone],
+  ['read a suggestion', () => `select from town_events where id = '${waiting}'`, 'author, moderator'],
+  ['suggest', () => add('pending'), members],
+  ['publish at once', () => add('published'), 'moderator'],
+  ['ask money', () => add('pending', 100), 'moderator'],
+  [
+    'publish a suggestion',
+    () => `update town_events set status = 'published' where id = '${waiting}' returning id`,
+    'moderator',
+  ],
+  ['withdraw it', () => `delete from town_events where id = '${waiting}' returning id`, 'author, moderator'],
+  ['delete what is on', () => `delete from town_events where id = '${open}' returning id`, 'moderator'],
+  ['come', () => come(open), members],
+  ['come to what is over', () => come(over), ''],
+  ['come without a ticket', () => come(paid), 'buyer'],
+  ['know who comes', () => `select from town_event_rsvps where event_id = '${open}'`, 'suspended'],
+  [
+    'take it back',
+    () => `delete from town_event_rsvps where event_id = '${open}' returning event_id`,
+    'suspended',
+  ],
+  [
+    'know how many come',
+    () => `select from town_event_counts() where coming = 1 and from_abroad = 1`,
+    everyone,
+  ],
+  [
+    'move a reply to another event',
+    () => `update town_event_rsvps set event_id = '${paid}' where true returning event_id`,
+    '',
+  ],
+])('%s', async (_, statement, who) => {
+  expect(await town.whoMay(people, statement())).toBe(who)
+})
+
+test('three suggestions of a member may wait, not four', async () => {
+  const three = Array(3).fill(`('other', 'Market day', now())`).join()
+  const insert = `insert into town_events (kind, title, starts_at) values ${three} returning id`
+  expect(await town.try(people.buyer!, insert)).toHaveLength(3)
+  expect(await town.try(people.author!, insert)).toContain('permission')
+})
+
+test.each([
+  ['free', open, 'buyer', 'This event is free.'],
+  ['past', over, 'buyer', 'This event has passed.'],
+  ['waiting', waiting, 'buyer', 'This event is no longer on the calendar.'],
+  ['paid already', paid, 'buyer', 'You have a ticket already.'],
+  ['at another price', paid, 'author', 'The price is now ₦1,500.'],
+])('no ticket is sold for an event that is %s', async (_, event, who, refused) => {
+  const begin = `select tav_pay_begin('event_fee', 100, 'b@arkelo.test', '${event}')`
+  expect(await town.try(people[who]!, begin)).toContain(refused)
+})
