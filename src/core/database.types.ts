@@ -1318,6 +1318,65 @@ export type Database = {
         }
         Relationships: []
       }
+      town_event_rsvps: {
+        Row: {
+          coming_from: string
+          event_id: string
+          user_id: string
+        }
+        Insert: {
+          coming_from: string
+          event_id: string
+          user_id?: string
+        }
+        Update: {
+          coming_from?: string
+          event_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'town_event_rsvps_event_id_fkey'; columns: ['event_id']; isOneToOne: false; referencedRelation: 'town_events'; referencedColumns: ['id'] },
+        ]
+      }
+      town_events: {
+        Row: {
+          created_by: string | null
+          details: string
+          ends_at: string | null
+          id: string
+          kind: string
+          place: string
+          price_kobo: number
+          starts_at: string
+          status: string
+          title: string
+        }
+        Insert: {
+          created_by?: string | null
+          details?: string
+          ends_at?: string | null
+          id?: string
+          kind: string
+          place?: string
+          price_kobo?: number
+          starts_at: string
+          status?: string
+          title: string
+        }
+        Update: {
+          created_by?: string | null
+          details?: string
+          ends_at?: string | null
+          id?: string
+          kind?: string
+          place?: string
+          price_kobo?: number
+          starts_at?: string
+          status?: string
+          title?: string
+        }
+        Relationships: []
+      }
       warnings: {
         Row: {
           created_at: string
@@ -2010,6 +2069,16 @@ export type Database = {
           p_data: Json | null
         }
         Returns: Json
+      }
+      town_event_counts: {
+        Args: {
+          p_events?: string[] | null
+        }
+        Returns: { event_id: string; coming: number; from_nigeria: number; from_abroad: number }[]
+      }
+      town_event_tickets: {
+        Args: Record<PropertyKey, never>
+        Returns: string[]
       }
     }
     Enums: Record<never, never>
