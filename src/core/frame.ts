@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { byId, draw, show } from '../ui/draw'
 import { drawAdverts } from './adverts'
+import { rememberPlace } from './asked-for'
 import { added, codeOf, type Known, markAdditions, onArrival, records } from './features'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
@@ -126,6 +127,7 @@ function gate(): void {
   } else if (!state.session && !signInQueued) {
     // Several drawings in one turn open the panel once.
     signInQueued = true
+    rememberPlace()
     queueMicrotask(() => {
       signInQueued = false
       void openSignIn()

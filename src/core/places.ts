@@ -45,6 +45,15 @@ const OWN_ADDRESSES = places.flatMap(({ address, item, also = [] }) =>
 /** Whether a place wrote this address, so that the next may take it away. Other features keep theirs. */
 export const isOwnAddress = (address: string) => OWN_ADDRESSES.some((own) => address.startsWith(own))
 
+/** Sets the view that an address names; false when it names none. */
+export function openAddress(address: string): boolean {
+  const found = placeAt(address)
+  if (!found) return false
+  const { place, id } = found
+  Object.assign(state, { view: place.view, open: id, ...(place.cat && { cat: place.cat }) })
+  return true
+}
+
 /** The place that an address names, and the id in it. */
 export function placeAt(address: string): { place: Located; id: string | null } | null {
   const exact =

@@ -1,6 +1,7 @@
 import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { keep, recall, recallJson } from '../ui/storage'
 import { toast } from '../ui/toast'
+import { goOn } from './asked-for'
 import { config } from './config'
 import type { Database } from './database.types'
 import { records } from './features'
@@ -132,6 +133,7 @@ async function sessionChanged(session: Session | null): Promise<void> {
     Object.assign(state, { view: 'list', cat: 'home', open: null })
     scrollTo({ top: 0 })
   }
+  if (session && !before) goOn()
   if (!session && !leaving) toast('You have been signed out.')
   leaving = false
   render()

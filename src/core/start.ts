@@ -1,6 +1,7 @@
 import { recall } from '../ui/storage'
 import { openHome } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
+import { forgetPlace, goOn } from './asked-for'
 import { followLink } from './calls'
 import { followChanges } from './changes'
 import { config } from './config'
@@ -8,7 +9,7 @@ import { loadAll } from './forum'
 import { closePanels, render } from './frame'
 import { loadMe } from './me'
 import { openRegister, openSignIn } from './panels'
-import { placeAt } from './places'
+import { openAddress } from './places'
 import { openClient, savedSession, useLink } from './session'
 import { state } from './state'
 import { wake } from './wake'
@@ -27,6 +28,7 @@ export function begin(): void {
     state.authResolved = !comesByLink
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
+  if (!comesByLink) forgetPlace()
   openAddress(arrival)
   // A link pasted into the open page leads on too, and the browser's Back from there leads home. A drawing in between
   // may have written the old place's address over it.
@@ -50,15 +52,6 @@ let memberKnown: () => void
 const known = new Promise<void>((done) => {
   memberKnown = done
 })
-
-/** Sets the view that an address names; false when it names none. */
-function openAddress(address: string): boolean {
-  const found = placeAt(address)
-  if (!found) return false
-  const { place, id } = found
-  Object.assign(state, { view: place.view, open: id, ...(place.cat && { cat: place.cat }) })
-  return true
-}
 
 export async function start(): Promise<void> {
   if (!state.cfg) {
@@ -88,6 +81,7 @@ async function useArrivalLink(): Promise<void> {
   // Without an answer the page can be loaded again.
   if (answer === 'unanswered') return
   history.replaceState(history.state, '', location.pathname + location.search)
+  if (answer === 'accepted') goOn()
   if (answer === 'refused' && !state.session) void openSignIn({ linkFailed: true })
 }
 

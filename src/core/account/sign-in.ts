@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { byId, draw } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
+import { forgetPlace } from '../asked-for'
 import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
 import { backToReading, coverPage } from '../focus'
@@ -57,6 +58,11 @@ export function closeSignIn(): boolean {
 }
 
 function cancel(): void {
+  forgetPlace()
+  close()
+}
+
+function close(): void {
   closeSignIn()
   backToReading()
 }
@@ -171,7 +177,7 @@ async function askForCode(event: Event): Promise<void> {
 
 /** Where the e-mailed link leads: back to this page, or from inside the Android wrapper to the public site. */
 function returnAddress(): string {
-  const address = window.TAVRO_NATIVE ? publicUrl() : location.origin + location.pathname
+  const address = window.TAVRO_NATIVE ? publicUrl() : location.origin + location.pathname + location.search
   return window.TavroReferral?.redirectUrl(address) ?? address
 }
 
@@ -185,7 +191,7 @@ async function useCode(event: Event): Promise<void> {
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
   if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : reasonOf(error))
   busy = false
-  cancel()
+  close()
   toast('Signed in')
 }
 

@@ -56,7 +56,11 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
   await expect(bola.getByText('Carved stool')).toBeHidden()
 })
 
-test('a shared link leads to its listing, in its market', async ({ town, memberPage }) => {
+test('a shared link leads to its listing, in its market, also through the sign-in', async ({
+  town,
+  memberPage,
+  page: friend,
+}) => {
   const seller = await town.member()
   const [listing] = await town.sql<{ id: string }>(
     `insert into tav_market_items (seller_id, trade, category, title, unit, location)
@@ -72,8 +76,14 @@ test('a shared link leads to its listing, in its market', async ({ town, memberP
   const address = text.split('\n').pop()!
   expect(address).toContain(`?market_item=${listing!.id}#buy-sell`)
 
-  const friend = await memberPage(await town.member())
+  const { email } = await town.member()
   await friend.goto(address)
+  await friend.getByRole('textbox', { name: 'Email' }).fill(email)
+  await friend.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  await expect.poll(async () => (await town.outbox()).find(({ to }) => to === email)?.text).toBeTruthy()
+  // The e-mailed link opens another tab.
+  const letter = (await town.outbox()).find(({ to }) => to === email)!
+  await friend.goto(letter.text.match(/https?:\/\/\S+/)![0])
   await expect(friend.getByRole('button', { name: 'Wood & timber' })).toHaveAttribute('aria-pressed', 'true')
   await expect(friend.locator(`[data-market-item="${listing!.id}"]`)).toBeFocused()
 })
