@@ -16,6 +16,11 @@ export async function startSound(): Promise<AudioContext | null> {
 /** The context once a press has started it, else null: then stay silent. */
 export const runningSound = () => (context?.state === 'running' ? context : null)
 
+/** Lets the phone vibrate. Browsers complain of a page that does so before it was touched. */
+export function shake(pattern: VibratePattern): void {
+  if (navigator.userActivation?.hasBeenActive !== false) navigator.vibrate?.(pattern)
+}
+
 export interface Note {
   /** Seconds from now. */
   at?: number

@@ -132,7 +132,7 @@ function write(event: Event): void {
   remember()
   Object.assign(pen!, { font: 'bold 44px system-ui, sans-serif', fillStyle: tool.colour })
   pen!.fillText(text, 50, nextLine, 1180)
-  nextLine = nextLine + 65 > LAST_LINE + 10 ? FIRST_LINE : nextLine + 65
+  nextLine = nextLine > LAST_LINE ? FIRST_LINE : nextLine + 65
   field.value = ''
 }
 

@@ -92,10 +92,11 @@ const draw = ({
   type="button"
   class="lr-tool ${look ?? ''}"
   ${attributes({ [attribute]: value })}
-  aria-label=${name ?? label}
   aria-pressed=${pressed ?? nothing}
   ?disabled=${disabled}
->${icon(sign)}<span>${label}</span>${count ? html`<span class="count">${count}</span>` : nothing}</button>`
+>${icon(sign)}<span aria-hidden=${name ? 'true' : nothing}>${label}</span>${
+  name ? html`<span class="sr">${name}</span>` : nothing
+}${count ? html`<span class="count">${count}</span>` : nothing}</button>`
 
 // ---- Which controls there are
 

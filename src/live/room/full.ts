@@ -8,12 +8,13 @@ export function reveal(): void {
 }
 
 /** The picture and its controls cover the whole page. */
-let isFull = false
-export const isFullScreen = () => isFull
+let covering: HTMLElement | null = null
+export const isFullScreen = () => covering !== null
 
 export function setFull(on: boolean): void {
-  const room = byId('lkSlot')
-  isFull = on && room !== null
-  if (room) fullScreen(room, isFull)
+  // A class that ends takes its picture off the page, which must be free again.
+  if (covering) fullScreen(covering, false)
+  covering = on ? byId('lkSlot') : null
+  if (covering) fullScreen(covering, true)
   redraw()
 }

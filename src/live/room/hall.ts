@@ -31,7 +31,7 @@ export function hallArea(session: LiveSession) {
           : nothing
       }
       ${isLive ? nothing : preparation(session)} ${isLive && !connected ? wayIn() : nothing}
-      ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || now.visit.error}</p>`}
+      ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || (isLive ? '' : now.visit.error)}</p>`}
     </section>
     ${
       isLive && (panels.more || (connected && rights.invited))

@@ -5,7 +5,7 @@ import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
-import { playNote, startSound } from '../../ui/sound'
+import { playNote, shake, startSound } from '../../ui/sound'
 import { toast } from '../../ui/toast'
 import './hand-alerts.css'
 
@@ -43,7 +43,7 @@ async function chime(): Promise<void> {
   const note = { length: 0.3, peak: 0.25, wave: 'sine' as const }
   playNote({ ...note, from: 880 })
   playNote({ ...note, at: 0.16, from: 1175 })
-  navigator.vibrate?.([120, 60, 120])
+  shake([120, 60, 120])
 }
 
 // ---- What shows

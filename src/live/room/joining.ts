@@ -13,8 +13,10 @@ import {
 import { toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
 import type { LiveSession } from '../rules'
+import { closeBoard } from './board'
+import { markRecording } from './data'
 import { countCameras } from './flip'
-import { reveal } from './full'
+import { reveal, setFull } from './full'
 import { stopTest } from './microphone-test'
 import { isRecording, stopRecording } from './recording/recording'
 import { deviceProblem } from './rules'
@@ -76,16 +78,22 @@ export async function goLive(session: LiveSession, markLive?: () => Promise<bool
   visit.starting = true
   redraw()
   const { error } = await state.sb!.rpc('tav_live_prepare_session', { p_session: session.id })
-  if (error) toast(error.message || 'Moderator approval is needed for this session.')
+  const refusal =
+    error && (error.code ? error.message : 'You could not go live. Check your connection and try again.')
+  if (refusal) toast(refusal)
   else {
     stopTest()
-    if (await prepare()) await broadcast(visit, markLive)
+    if (await prepare()) await broadcast(visit, session, markLive)
   }
   visit.starting = false
   redraw()
 }
 
-async function broadcast(visit: Visit, markLive?: () => Promise<boolean>): Promise<void> {
+async function broadcast(
+  visit: Visit,
+  session: LiveSession,
+  markLive?: () => Promise<boolean>,
+): Promise<void> {
   try {
     if (markLive) await own('microphone')?.unmute()
     enterState(visit, 'connecting')
@@ -102,6 +110,8 @@ async function broadcast(visit: Visit, markLive?: () => Promise<boolean>): Promi
     enterState(visit, 'live')
     reveal()
     stayAwake(true)
+    // The page that recorded was closed before it could say so.
+    if (session.recording && !isRecording()) void markRecording(session.id, false)
   } catch (error) {
     if (visit.over) return
     out(visit)
@@ -128,6 +138,8 @@ export async function watch(): Promise<void> {
 export function leave(next?: string, more?: Partial<Visit>): void {
   if (isRecording()) void stopRecording(true)
   stopSheets()
+  closeBoard()
+  setFull(false)
   endVisit(next, more)
   stayAwake(false)
 }

@@ -44,6 +44,14 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await expect(speaker!.getByText('Listening · microphone off')).toBeVisible({ timeout: 4000 })
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
   await plays(hearer!, '.lr-main')
+
+  await control(hearer!, 'More options').click()
+  await hearer!.getByRole('button', { name: 'Full screen' }).click()
+  await control(teacher!, 'End the live for everyone').click()
+  await teacher!.getByLabel('Short summary').fill('Ferment the beans for six days.')
+  await teacher!.getByRole('button', { name: 'End session for everyone' }).click()
+  await expect(hearer!.getByText('Ferment the beans for six days.')).toBeVisible()
+  await hearer!.getByRole('button', { name: '← Tavro Live' }).click()
 })
 
 /** A PDF whose pages are one colour each. */
@@ -95,6 +103,7 @@ test('guests see the screen, a PDF and the board of the host, also when they com
   ]
   await teacher.goto(`/#live-${id}`)
   await member.goto(`/#live-${id}`)
+  await latecomer.goto('/')
   await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
   await plays(member, '.lr-main')
   const more = async (name: string) => {

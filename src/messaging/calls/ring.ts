@@ -1,4 +1,4 @@
-import { playNote, startSound } from '../../ui/sound'
+import { playNote, shake, startSound } from '../../ui/sound'
 import ringtone from './tavro-ringtone.wav'
 
 // What is heard while a call rings: a tune on the spot for the caller, a file in a loop for whoever is called. Where the
@@ -70,7 +70,7 @@ export function stopRinging(): void {
   if (player) player.currentTime = 0
   for (const note of sounding) note?.stop()
   sounding = []
-  if (mayShake()) navigator.vibrate?.(0)
+  shake(0)
 }
 
 async function playFile(): Promise<void> {
@@ -97,13 +97,10 @@ let tunes = 0
 async function playTune(): Promise<void> {
   if (!kind || (kind === 'in' && hasFile)) return
   const [mine, tune] = [turn, ++tunes]
-  if (kind === 'in' && mayShake()) navigator.vibrate?.([250, 100, 250])
+  if (kind === 'in') shake([250, 100, 250])
   // A browser may hold the sound back for long; only the latest tune is still wanted then.
   await startSound()
   if (mine !== turn || tune !== tunes || !kind) return
   const { length, peak, notes } = TUNES[kind]
   sounding = notes.map(([at, from]) => playNote({ at, length, from, peak, wave: 'sine' }))
 }
-
-/** Browsers complain of a page that shakes the phone before it was touched. */
-const mayShake = () => navigator.userActivation?.hasBeenActive !== false
