@@ -39,10 +39,12 @@ export async function call(thread: string, name: string, audioOnly = false): Pro
   const refused = 'Camera or microphone access was declined. Allow access in your browser settings to call.'
   await attempt(own, refused, 'The call could not start.', async () => {
     await openDevices(own)
-    const id = crypto.randomUUID()
-    own.id = id
-    // The other one may have called at the same moment: then this is their call, and answered.
-    own.id = await counted(own, startCall(thread, id))
+    own.id = crypto.randomUUID()
+    const started = startCall(thread, own.id).then((id) => {
+      // The other one may have called at the same moment: then this is their call, and answered.
+      own.id = id
+    })
+    await counted(own, started)
     if (own.over) return
     say(own, CALLING)
     ring('out')
@@ -170,13 +172,12 @@ async function openDevices(own: Call): Promise<void> {
 }
 
 /** From here on the backend has to hear when the member hangs up, also if they have done so by now. */
-async function counted<Answer>(own: Call, request: Promise<Answer>): Promise<Answer> {
+async function counted(own: Call, request: Promise<void>): Promise<void> {
   try {
-    const answer = await request
+    await request
     own.counted = true
     own.busy = false
     if (own.over) void hangUp(own)
-    return answer
   } catch (error) {
     // Its answer was lost; the request may have arrived.
     if (!(error instanceof Refusal)) void hangUp(own)
@@ -270,19 +271,24 @@ document.addEventListener('visibilitychange', () => !document.hidden && void fol
 
 // ---- Controls
 
+/** A second tap on the way does not open a second camera. */
+let isTurning = false
+
 export async function control(own: Call, name: string): Promise<void> {
   if (name === 'end') return end(own)
-  if (own.busy) return
+  if (own.busy || isTurning) return
+  isTurning = true
   own.notice = ''
   try {
     await CONTROLS[name]?.(own)
   } catch {
     own.notice = 'That control is not available on this device.'
   }
+  isTurning = false
   drawScreen()
 }
 
-export const ownTrack = (own: Call, source: 'microphone' | 'camera') =>
+const ownTrack = (own: Call, source: 'microphone' | 'camera') =>
   own.tracks.find((track) => track.source === source && !track.ended)
 
 const turn = (track: OwnTrack) => (track.muted ? track.unmute() : track.mute())

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend } from '../../../tests/support/friends.ts'
+import { untilHeard } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
 const SHOTS = process.env.SHOTS
@@ -43,26 +44,15 @@ const screen = (page: Page) => page.getByRole('dialog', { name: 'Private video c
 const card = (page: Page) => page.getByRole('alertdialog')
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** Waits until somebody else in the call is heard. */
 const hears = (page: Page) =>
-  page.evaluate(async () => {
-    const pause = () => new Promise((done) => setTimeout(done, 50))
-    const find = () => {
-      const { room } = window.TavroPrivateCalls!.context!()
-      return room?.others[0]?.tracks.find(({ source }) => source === 'microphone')?.media
-    }
-    while (!find()) await pause()
-    const media = find()!
-    const context = new AudioContext()
-    const listening = context.createAnalyser()
-    context.createMediaStreamSource(new MediaStream([media])).connect(listening)
-    const samples = new Uint8Array(listening.fftSize)
-    do {
-      await pause()
-      listening.getByteTimeDomainData(samples)
-    } while (samples.every((sample) => Math.abs(sample - 128) < 3))
-    await context.close()
-  })
+  untilHeard(
+    page,
+    () => {
+      const [other] = window.TavroPrivateCalls!.context!().room?.others ?? []
+      return other?.tracks.find(({ source }) => source === 'microphone')?.media
+    },
+    null,
+  )
 /** Waits until the picture of somebody else moves. */
 const sees = async (page: Page) => {
   const frames = () =>

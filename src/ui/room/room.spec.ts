@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { build } from 'esbuild'
 import { roomKeys } from '../../../tests/support/room-keys.ts'
+import { untilHeard } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, test } from '../../../tests/support/town.ts'
 import type * as RoomModule from './room.ts'
 
@@ -78,36 +79,24 @@ async function openRoom(town: JourneyTown, visitorPage: () => Promise<Page>) {
   }
 }
 
-/** Waits until somebody is heard, or seen to move. */
-const senses = (page: Page, id: string, source: 'microphone' | 'camera') =>
-  page.evaluate(
-    async ([id, source]) => {
-      const pause = () => new Promise((done) => setTimeout(done, 50))
-      const find = () =>
-        rooms.trackOf(
-          window.room.others.find((one) => one.id === id),
-          source,
-        )?.media
-      while (!find()) await pause()
-      const media = find()!
-      if (source === 'microphone') {
-        const context = new AudioContext()
-        const listening = context.createAnalyser()
-        context.createMediaStreamSource(new MediaStream([media])).connect(listening)
-        const samples = new Uint8Array(listening.fftSize)
-        do {
-          await pause()
-          listening.getByteTimeDomainData(samples)
-        } while (samples.every((sample) => Math.abs(sample - 128) < 3))
-        return context.close()
-      }
-      const video = document.querySelector('video')!
-      video.muted = true
-      rooms.showMedia(video, media)
-      while (video.getVideoPlaybackQuality().totalVideoFrames < 5) await pause()
-    },
-    [id, source] as const,
+const hears = (page: Page, id: string) =>
+  untilHeard(
+    page,
+    (id) =>
+      rooms.trackOf(
+        window.room.others.find((one) => one.id === id),
+        'microphone',
+      )?.media,
+    id,
   )
+/** Waits until the picture of somebody moves. */
+const sees = (page: Page, id: string) =>
+  page.waitForFunction((id) => {
+    const person = window.room.others.find((one) => one.id === id)
+    const video = document.querySelector('video')!
+    rooms.showMedia(video, rooms.trackOf(person, 'camera')?.media)
+    return video.getVideoPlaybackQuality().totalVideoFrames > 5
+  }, id)
 
 const told = (page: Page) => expect.poll(() => page.evaluate(() => window.told.join(', ')))
 
@@ -124,9 +113,9 @@ test('six people hear and see each other, and who comes late gets all that is se
   expect(await late.evaluate(() => window.room.others.map(({ id, name }) => `${id}: ${name}`))).toEqual(
     five.map((id) => `${id}: Name of ${id}`),
   )
-  await senses(late, 'ada', 'microphone')
-  await senses(late, 'ada', 'camera')
-  await senses(pages[0]!, 'efe', 'camera')
+  await hears(late, 'ada')
+  await sees(late, 'ada')
+  await sees(pages[0]!, 'efe')
   await late.waitForFunction(() => window.room.others.some(({ speaking }) => speaking))
 })
 
@@ -157,7 +146,7 @@ test('nobody sends what was not granted, and a right that is taken back stops th
   await room.keys.grant(room.name, 'bola', ['microphone'])
   await bola.waitForFunction(() => window.room.rights.has('microphone'))
   await bola.evaluate(async () => window.room.publish(await rooms.openMicrophone()))
-  await senses(ada, 'bola', 'microphone')
+  await hears(ada, 'bola')
   await room.keys.grant(room.name, 'bola', [])
   await told(bola).toContain('rights')
   expect(await bola.evaluate(() => window.room.me.tracks)).toEqual([])
@@ -202,12 +191,12 @@ test('a call comes back after a hole in the line', async ({ town, visitorPage, f
   await ada.waitForTimeout(5000)
   await ada.context().setOffline(false)
   await told(ada).toContain('reconnected')
-  await senses(bola, 'ada', 'camera')
-  await senses(ada, 'bola', 'microphone')
+  await sees(bola, 'ada')
+  await hears(ada, 'bola')
   // Nobody has left meanwhile.
   await told(bola).not.toContain('left')
 
   town.breakRoomLines()
   await told(bola).toContain('reconnected')
-  await senses(bola, 'ada', 'microphone')
+  await hears(bola, 'ada')
 })
