@@ -48,7 +48,7 @@ test.each<[purpose: string, amount: number, whose: 'member' | 'visitor', refused
   ['sponsorship', 5_000_001, 'visitor', 'For gifts above ₦5,000,000, please contact the team directly.'],
   ['class_fee', 1500, 'visitor', 'Sign in first.'],
   ['class_fee', 100, 'member', 'The price is now ₦1,500. Open it again to pay.'],
-  ['event_fee', 100, 'member', 'This payment is not open yet.'],
+  ['event_fee', 100, 'member', 'This event is no longer on the calendar.'],
 ])('%s of ₦%d by a %s is refused', async (purpose, amount, whose, refused) => {
   await expect(begin(purpose, amount, whose === 'member' ? payer : undefined)).rejects.toThrow(refused)
 })
