@@ -1,14 +1,28 @@
 import { resolve } from 'node:path'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { offlineWorker } from './scripts/offline-worker.ts'
 
 const here = (path: string) => resolve(import.meta.dirname, path)
+
+/** Features refine the shared styles, so these come first, in the built page as while developing. */
+const sharedStylesFirst: Plugin = {
+  name: 'shared-styles-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(page) {
+      const shared = /\n *<link rel="stylesheet"[^>]*\/site-[^>]*>/.exec(page)?.[0]
+      return shared
+        ? page.replace(shared, '').replace(/\n *<link rel="stylesheet"|\n *<\/head>/, `${shared}$&`)
+        : page
+    },
+  },
+}
 
 export default defineConfig({
   root: here('site'),
   publicDir: here('site/public'),
   resolve: { alias: { '/src': here('src') } },
-  plugins: [offlineWorker(here('.'))],
+  plugins: [sharedStylesFirst, offlineWorker(here('.'))],
   server: { fs: { allow: [here('.')] } },
   build: {
     outDir: here('dist'),

@@ -4,6 +4,8 @@ import { expect, test } from '../support/town.ts'
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
   await page.goto('/')
   await expect(page).toHaveTitle(/Tavro Arkelo/)
+  // Features refine the shared styles.
+  expect(await page.evaluate(() => document.styleSheets[0]?.href)).toContain('/site-')
 
   const ada = await memberPage(await town.member({ firstName: 'Ada' }))
   await ada.goto('/')
