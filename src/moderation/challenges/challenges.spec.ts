@@ -2,15 +2,6 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
-
 test('a whole week: planned, opened, entered, voted, closed and won', async ({ town, memberPage, page }) => {
   const [ada, bola, chidi] = await Promise.all([town.member(), town.member(), town.member()])
   const moderator = await memberPage(await town.member({ moderator: true }))
@@ -22,7 +13,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await moderator.goto('/#challenge')
   await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
   await expect(moderator.getByLabel('Title')).toBeFocused()
-  await shot(moderator, 'challenge-form')
   await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
   await expect(moderator.getByText('Give the challenge a title.')).toBeVisible()
   await moderator.getByLabel('Title').fill('Grandmother’s best story')
@@ -40,7 +30,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await move(-1, 6)
   await page.goto('/')
   await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText('Open now')
-  await shot(page, 'challenge-home')
 
   const pages = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)] as [Page, Page, Page]
   for (const [n, member] of pages.entries()) {
@@ -51,7 +40,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
       // A phone reloads a page by itself when another app needs room.
       await member.reload()
       await expect(member.getByLabel('Your entry')).toHaveValue('Story 1')
-      await shot(member, 'challenge-entry')
       await expectAccessible(member, '#challengeView')
     }
     await member.getByRole('button', { name: 'Submit entry' }).click()
@@ -69,7 +57,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await entryOf(bolas, 3).getByRole('button', { name: 'Vote' }).click()
   await expect(entryOf(bolas, 3).getByRole('button', { name: '✓ Your vote' })).toBeVisible()
   await expect(bolas.getByText(/\d votes?$/)).toHaveCount(0)
-  await shot(bolas, 'challenge-open')
   expect(await town.sql('select from challenge_votes')).toHaveLength(2)
 
   await move(-8, -1)
@@ -77,7 +64,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await moderator.goto('/#challenge')
   await expect(entryOf(moderator, 3)).toContainText('2 votes')
   await moderator.getByRole('button', { name: 'Confirm winners' }).click()
-  await shot(moderator, 'challenge-confirm')
   await moderator.getByRole('button', { name: 'Yes, confirm winners' }).click()
   await expect(
     moderator.getByText('Winners confirmed and the shout-out is posted. Points have been added.'),
@@ -86,7 +72,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
 
   // Open pages hear of it.
   await expect(bolas.getByText(`Winners: 🥇 ${chidi.name}`).first()).toBeVisible()
-  await shot(bolas, 'challenge-won')
   await page.reload()
   await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText(`🥇 ${chidi.name}`)
   expect(await town.sql(`select from threads where title = 'Challenge winners'`)).toHaveLength(1)
@@ -109,9 +94,27 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await page.getByRole('button', { name: 'Submit entry' }).click()
   const own = page.getByRole('article').filter({ hasText: 'From my window' })
   await expect(own.getByRole('button', { name: 'Open photo' })).toBeVisible()
-  await shot(page, 'challenge-photo')
   const files = () => town.sql(`select from challenge_entries join storage.objects on name = photo`)
   expect(await files()).toHaveLength(1)
+
+  const neighbour = await memberPage(await town.member())
+  await neighbour.goto('/#challenge')
+  await neighbour.getByRole('button', { name: 'Report' }).click()
+  await neighbour.getByRole('button', { name: 'Send report' }).click()
+  await expect(neighbour.getByText('Thanks. A moderator will review it.')).toBeVisible()
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/')
+  await moderator.getByRole('button', { name: 'Open categories' }).click()
+  await moderator.getByText('Moderator tools').first().click()
+  await moderator
+    .getByRole('button', { name: /^Reports & review/ })
+    .first()
+    .click()
+  await moderator.getByRole('button', { name: 'Hide entry' }).click()
+  await expect(moderator.getByText('Entry hidden. It no longer counts.')).toBeVisible()
+  await expect(moderator.getByText('No open reports.')).toBeVisible()
+  await expect(own).toContainText('Hidden by a moderator')
+
   await own.getByRole('button', { name: 'Withdraw' }).click()
   await expect(page.getByText("Entry withdrawn. You can enter again while it's open.")).toBeVisible()
   await expect(own).toBeHidden()

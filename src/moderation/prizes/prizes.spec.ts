@@ -1,15 +1,5 @@
-import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
 
 test('a winner hears of the prize, sends bank details privately and is paid', async ({
   town,
@@ -31,7 +21,6 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
 
   // The open page hears of it.
   await expect(page.locator('#notice')).toContainText('🎉 You won a monthly prize!')
-  await shot(page, 'prize-notice')
   await page.getByRole('button', { name: 'My prizes' }).click()
   const mine = page.locator('#regPrizes')
   await expect(mine).toContainText('November 2026')
@@ -40,7 +29,6 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await mine.getByRole('button', { name: 'Send privately' }).click()
   await expect(mine.getByRole('alert')).toHaveText('Enter the 10-digit account number.')
   await expect(mine.getByLabel('10-digit account number')).toBeFocused()
-  await shot(page, 'prize-mine')
   await mine.getByLabel('10-digit account number').fill('01234 56789')
   await mine.getByRole('button', { name: 'Send privately' }).click()
   await expect(mine).toContainText('✓ Your payment details have been received.')
@@ -56,7 +44,6 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await expect(row).toContainText('0123456789')
   expect(await town.sql(`select from mod_log where action = 'viewed the payment details of'`)).toHaveLength(1)
   await expectAccessible(admin, '#prizesView')
-  await shot(admin, 'prizes')
   await row.getByRole('button', { name: 'Mark as paid' }).click()
   await row.getByRole('button', { name: "Yes, it's paid" }).click()
   await expect(

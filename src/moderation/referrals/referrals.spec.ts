@@ -1,15 +1,5 @@
-import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png` })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
 
 test('a neighbour follows a link, signs up and joins in: the inviter earns tokens', async ({
   town,
@@ -24,7 +14,6 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   const dialog = inviter.getByRole('dialog', { name: 'Referral Challenge' })
   const link = await dialog.getByLabel('Your personal referral link').inputValue()
   expect(link).toMatch(/\/\?ref=[0-9a-f]{32}$/)
-  await shot(inviter, 'referral-dialog')
   await expectAccessible(inviter, '#referralDialog')
 
   const code = new URL(link).searchParams.get('ref')
@@ -76,7 +65,6 @@ test('an admin reviews the week and marks the prize as paid', async ({ town, mem
   await dialog.getByRole('button', { name: 'Approve ₦20,000 prize' }).click()
   await expect(dialog).toContainText('Add a short review or payment note first.')
   await dialog.getByLabel('Review / payment note').fill('All invitees are real neighbours')
-  await shot(admin, 'referral-review')
   await dialog.getByRole('button', { name: 'Approve ₦20,000 prize' }).click()
   await expect(dialog).toContainText('42 referral tokens · approved')
   await dialog.getByLabel('Review / payment note').fill('Sent by bank transfer today')
