@@ -35,6 +35,10 @@ test('a group of three: made, joined, read by its members alone, closed and open
   await kolades!.getByRole('button', { name: 'Accept invitation' }).click()
   await expect(kolades!.locator('dialog .tc-bubble')).toContainText('Rehearsal at four')
 
+  await page.getByLabel('Group message').fill('Bring water')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(kolades!.locator('dialog .tc-bubble').last()).toContainText('Bring water')
+
   // Modupe has not accepted.
   await modupes!.getByRole('button', { name: 'Chats', exact: true }).click()
   await modupes!.locator('[data-tc-open]', { hasText: 'Sunday choir' }).click()
@@ -48,6 +52,9 @@ test('a group of three: made, joined, read by its members alone, closed and open
   await expect(kolades!.getByLabel('Group message')).toBeHidden()
 
   await kolades!.getByRole('button', { name: 'Close groups' }).click()
+  // What he read in the dialog is no news in his chats.
+  await expect(kolades!.locator('.tav-card')).toHaveCount(0)
+  await expect(kolades!.getByRole('button', { name: 'Chats', exact: true })).toBeVisible()
   await kolades!.locator('[data-tc-open]', { hasText: 'Sunday choir' }).click()
   await expect(kolades!.getByText('Sending is not available in this conversation.')).toBeVisible()
   await page.getByRole('button', { name: 'Manage' }).click()

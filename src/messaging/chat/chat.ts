@@ -91,6 +91,7 @@ function drawChat(section: HTMLElement): void {
     })
   }
   const app = appIn(section)
+  app.classList.toggle('tc-guest', !profileComplete())
   app.classList.toggle('tc-open', profileComplete() && Boolean(chat.talk ?? chat.contacts))
   draw(app, screen())
 }

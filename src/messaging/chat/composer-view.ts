@@ -71,7 +71,13 @@ export function composer(talk: Talk) {
         ?disabled=${rests}
         >${note?.isRecording ? html`<span class="tc-stop" aria-hidden="true"></span>` : icon('mic')}</button
       >
-      <button class="icon-btn tc-send" type="submit" aria-label="Send message" ?disabled=${rests}>
+      <button
+        class="icon-btn tc-send"
+        type="submit"
+        aria-label="Send message"
+        ?disabled=${rests}
+        @mousedown=${keepFocus}
+      >
         <span class="sr">➤</span>${icon('send')}
       </button>
     </form>
@@ -102,6 +108,9 @@ function about({ note, file, edit, reply }: Talk): string {
   if (edit) return '✎ Editing your message'
   return reply ? `↩ ${gist(reply, 100)}` : ''
 }
+
+/** The tap would take it from the message box, and the keyboard down between two messages. */
+const keepFocus = (event: Event) => event.preventDefault()
 
 const submit = (talk: Talk) => (event: Event) => {
   event.preventDefault()

@@ -30,9 +30,12 @@ export async function sendNow(talk: Talk): Promise<void> {
       talk.file = { file: talk.file.file, type: talk.file.type }
     }
   }
+  const isSent = !talk.status && !stop.signal.aborted
   talk.sending = null
   void loadThreads()
   if (chat.talk !== talk) return dropFile(talk)
+  // Whoever sent in vain learns it now, not after the next answer of a slow line.
+  if (!isSent) redrawTalk()
   await readTalk()
   redrawTalk(!talk.status)
 }

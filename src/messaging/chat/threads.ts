@@ -44,6 +44,11 @@ function take(threads: Thread[]): void {
   const reading = state.view === 'chat' && chat.talk ? keyOf(chat.talk.thread) : null
   // What waited before the page opened is in the list; only news get a card.
   if (chat.loaded) for (const alert of newsOf(before, threads, reading)) TavroNotify.show(alert)
+  const waiting = new Set(
+    threads.filter(({ unread, status }) => unread || status === 'invited').map((thread) => keyOf(thread)),
+  )
+  // Read or answered, here or on another device: a card about it would only lie over the conversation.
+  for (const key of before.map(keyOf)) if (!waiting.has(key)) TavroNotify.hide(`tc-${key}`)
   // What is before the member's eyes is as good as read.
   for (const thread of threads) if (keyOf(thread) === reading && !document.hidden) thread.unread = 0
   Object.assign(chat, { threads, loaded: true, failure: '' })

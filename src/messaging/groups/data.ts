@@ -48,6 +48,9 @@ export const readCards = (room: string | null) => call<Card[]>('member_group_lis
 
 export const readGroup = (group: string) => call<Group>('member_group_snapshot', { p_group: group })
 
+/** What is read here is read in the chats as well. */
+export const markGroupSeen = (group: string) => call<void>('tav_chat_seen', { s: 'group', t: group })
+
 export const findCandidates = (search: string) =>
   call<Candidate[]>('member_group_candidates', { p_search: search })
 

@@ -2,7 +2,16 @@ import { latestAnswer } from '../../ui/latest'
 import { merged } from '../../ui/merged'
 import { explain, Refusal } from '../call'
 import { isAtEnd, toEnd } from '../scroll'
-import { changeGroup, createGroup, findCandidates, readCards, readGroup, sendToGroup } from './data'
+import {
+  changeGroup,
+  createGroup,
+  findCandidates,
+  type Group,
+  markGroupSeen,
+  readCards,
+  readGroup,
+  sendToGroup,
+} from './data'
 import { dialog, newPicker, type Question, type Screen, type Sheet } from './record'
 
 // What happens in the dialog, step by step.
@@ -34,7 +43,10 @@ export const refresh = merged(async () => {
     }
     if (screen === 'chat') {
       const snapshot = await readGroup(group!)
-      if (isHere()) sheet.snapshot = snapshot
+      if (isHere()) {
+        tellSeen(group!, sheet.snapshot, snapshot)
+        sheet.snapshot = snapshot
+      }
     }
   } catch (error) {
     if (!isHere()) return
@@ -43,6 +55,11 @@ export const refresh = merged(async () => {
   }
   redraw(sheet)
 })
+
+function tellSeen(group: string, before: Group | null, now: Group): void {
+  const latest = now.messages.at(-1)?.id
+  if (latest && latest !== before?.messages.at(-1)?.id) markGroupSeen(group).catch(() => {})
+}
 
 export async function openGroup(sheet: Sheet, id: string, status = ''): Promise<void> {
   Object.assign(sheet, { group: id, snapshot: null, text: '' })

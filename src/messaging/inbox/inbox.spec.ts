@@ -41,4 +41,9 @@ test('the bell counts what is new, leads there, and keeps what waits for an answ
   await expect(bell(page)).toHaveAccessibleName('Alerts: Notifications')
   await expect(page.getByText('Bola O. wants to follow you')).toBeHidden()
   await expectAccessible(page)
+
+  await bell(page).tap()
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-action="sign-out"]')!.click())
+  await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  await expect(page.locator('#tavActivityPanel')).not.toContainText('Bola')
 })

@@ -1,3 +1,4 @@
+import { nothing } from 'lit-html'
 import type { Feature } from '../../core/feature'
 import { uid } from '../../core/people'
 import { draw } from '../../ui/draw'
@@ -138,6 +139,8 @@ export default {
   signedOut: () => {
     notices = null
     error = ''
+    // A closed panel is not painted, and the next member of this phone must not find names in it.
+    draw(panel, nothing)
     paint()
   },
 } satisfies Feature
