@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { avatar } from './initials'
-import { imgPaths } from './media'
+import { imgPaths, recordingType } from './media'
 import { contactPhone } from './phone'
 import { closeGaps, esc, splitLinks } from './text'
 import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, when } from './time'
@@ -83,4 +83,13 @@ it('draws the first letters of two names, and "?" for none', () => {
   const drawn = (name: string) => decodeURIComponent(avatar('any', name)).match(/>([^<]+)<\/text>/)?.[1]
   expect(drawn('ada ngozi obi')).toBe('AN')
   expect(drawn('   ')).toBe('?')
+})
+
+it('records as MP4 only when there is sound to keep its time', () => {
+  const all = () => true
+  expect([recordingType(true, all), recordingType(false, all)]).toEqual([
+    'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
+    'video/webm;codecs=vp9,opus',
+  ])
+  expect(recordingType(false, (type) => type === 'video/mp4')).toBe('video/mp4')
 })

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import type { Feature } from '../../core/feature'
+import { recordingType } from '../../lib/media'
 import { MINUTE } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
@@ -21,13 +22,6 @@ export interface Recording {
   stop(): Promise<Blob>
 }
 
-const TYPES = [
-  'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
-  'video/mp4',
-  'video/webm;codecs=vp9,opus',
-  'video/webm;codecs=vp8,opus',
-  'video/webm',
-]
 /** What a page can hold: then the recording ends by itself, and the call or show goes on. */
 const MOST_BYTES = 150 * 1024 * 1024
 const LONGEST = 30 * MINUTE
@@ -72,7 +66,7 @@ function begin({
   title = 'Tavro recording',
   onStop,
 }: RecordingOptions): Recording {
-  const type = TYPES.find((one) => MediaRecorder.isTypeSupported(one))
+  const type = recordingType(true, (one) => MediaRecorder.isTypeSupported(one))
   if (!type) throw new Error('This browser cannot save a recording in a supported format.')
 
   const sound = new AudioContext({ sampleRate: 48_000 })

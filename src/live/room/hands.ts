@@ -7,7 +7,7 @@ import { askRoom } from '../ask-room'
 import { type Hand, handsIn, type Line, raiseHand } from './data'
 import { checkRights, givesWord } from './microphone'
 import { ordinal } from './rules'
-import { own, redraw, sessionNow, switchOff } from './visit'
+import { now, own, redraw, sessionNow, switchOff } from './visit'
 
 // Members raise a hand to ask for the word. The host gives it to one after the other, and takes it back.
 
@@ -60,14 +60,18 @@ export function forgetHands(): void {
 async function change(member: string, work: (session: string) => Promise<string>): Promise<void> {
   const session = sessionNow()?.id
   if (busy || !session) return
+  const { visit } = now
   busy = member
-  error = status = ''
+  error = status = visit.problem = ''
   redraw()
   let done = ''
   try {
     done = await work(session)
   } catch (failure) {
-    error = (failure as Error).message || 'That did not work. Please try again.'
+    // Members raise their hand from the controls, and read there.
+    const { message } = failure as Error
+    if (givesWord()) error = message
+    else visit.problem = message
   }
   await readHands().catch(() => {})
   status = done

@@ -156,6 +156,7 @@ async function enter(visit: Visit): Promise<boolean> {
   out(visit)
   const room = new Room(eventsOf(visit))
   visit.room = room
+  room.silence(now.isSilent)
   const pass = await askRoom<Pass>('join', visit.session)
   return room.enter(pass)
 }

@@ -231,7 +231,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   memberPage,
   faults,
 }) => {
-  faults.expect(/WebSocket|ERR_INTERNET_DISCONNECTED/)
+  faults.expect(/WebSocket|ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
   const [host, guest] = [await town.member(), await town.member()]
   const id = await planClass(town, host, [guest])
   const [teacher, member] = [await memberPage(host), await memberPage(guest)]
@@ -239,6 +239,13 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   await member.goto(`/#live-${id}`)
   await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
   await plays(member, '.lr-main')
+
+  // Two lost answers do not silence a teacher.
+  let asked = 0
+  await teacher.route('**/rpc/live_audio_state', (route) => (++asked > 2 ? route.continue() : route.abort()))
+  await town.sql(`select app.tell(array['${host.id}'::uuid], 'meeting')`)
+  await expect.poll(() => asked).toBe(3)
+  await expect(control(teacher, 'Microphone on, tap to mute')).toBeVisible()
 
   await member.context().setOffline(true)
   await expect(member.getByText('Reconnecting…')).toBeVisible()

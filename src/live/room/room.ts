@@ -118,9 +118,8 @@ function openPanel(panel: 'speakers' | 'more', section: string): void {
   if (panels[panel]) requestAnimationFrame(() => bringToTop(byId(section)))
 }
 
-async function leaveHall(): Promise<void> {
-  const hand = myHand()
-  if (hand) await lowerMine()
+function leaveHall(): void {
+  if (myHand()) void lowerMine()
   TavroLiveAudioContext.leave()
 }
 

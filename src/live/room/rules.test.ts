@@ -1,14 +1,5 @@
 import { expect, it } from 'vitest'
-import {
-  clock,
-  deviceProblem,
-  onStage,
-  ordinal,
-  recordingName,
-  recordingType,
-  type Seen,
-  screenProblem,
-} from './rules'
+import { clock, deviceProblem, onStage, ordinal, recordingName, type Seen, screenProblem } from './rules'
 
 const person = (id: string, ...sources: string[]): Seen => ({
   id,
@@ -57,15 +48,6 @@ it('names a recording after the class and the day', () => {
   )
   expect(recordingName('✋ ☺', 'video/mp4', day)).toBe('Tavro-Live-class-2026-12-05.mp4')
   expect(recordingName('a'.repeat(60), '', day)).toContain(`-${'a'.repeat(40)}-`)
-})
-
-it('records as MP4 only when there is sound to keep its time', () => {
-  const all = () => true
-  expect([recordingType(true, all), recordingType(false, all)]).toEqual([
-    'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
-    'video/webm;codecs=vp9,opus',
-  ])
-  expect(recordingType(false, (type) => type === 'video/mp4')).toBe('video/mp4')
 })
 
 const fault = (name: string, message = '') => Object.assign(new Error(message), { name })

@@ -76,13 +76,6 @@ export const isApple = ({ userAgent, platform, maxTouchPoints }: Navigator) =>
 
 // ---- Recording
 
-const MP4 = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4']
-const WEBM = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
-
-/** The first type that the browser can write. An MP4 file takes its time from the sound: without it, WebM is safer. */
-export const recordingType = (hasSound: boolean, isSupported: (type: string) => boolean) =>
-  (hasSound ? [...MP4, ...WEBM] : [...WEBM, ...MP4]).find(isSupported) ?? ''
-
 export function recordingName(title: string, type: string, now: Date): string {
   const name = title
     .replace(/[^A-Za-z0-9]+/g, '-')

@@ -15,7 +15,7 @@ export function stageArea(session: LiveSession) {
   // Before the class there is nothing to see but a host's own camera, once it is on.
   const isEarly = session.status === 'scheduled' && !main
   const host = everybody.find(({ id }) => id === session.hostId)
-  const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') !== undefined
+  const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') && !isSoundHeld()
   return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly} @keydown=${leaveFull}>
     <div class="lr-stage ${isScreen ? 'lr-screen' : now.isWhole ? 'lr-whole' : ''}" ?hidden=${isHeardOnly && !isFullScreen()}>
       ${
@@ -35,6 +35,9 @@ export function stageArea(session: LiveSession) {
     ${dock(session)}
   </div>`
 }
+
+/** The browser waits for a tap before it plays what the member wants to hear. */
+const isSoundHeld = () => now.visit.room?.soundHeld && !now.isSilent
 
 function leaveFull(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || !isFullScreen()) return
@@ -90,7 +93,7 @@ const preview = () => html`<div class="lr-preview">
 </div>`
 
 function forGuest(hasPicture: boolean, isScreen: boolean) {
-  const { state, room } = now.visit
+  const { state } = now.visit
   if (state === 'error') return failed('lk-watch')
   if (state === 'connecting') return over('Connecting…')
   if (state === 'reconnecting') return reconnecting
@@ -102,7 +105,7 @@ function forGuest(hasPicture: boolean, isScreen: boolean) {
       button('lk-watch', 'Watch live'),
     )
   }
-  if (room?.soundHeld && !now.isSilent) {
+  if (isSoundHeld()) {
     return html`<div class="lr-over soft">
       <button class="btn primary" type="button" data-live-audio="sound">🔊 Turn sound on</button>
     </div>`

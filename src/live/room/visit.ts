@@ -81,7 +81,7 @@ export function endVisit(session = now.visit.session, more?: Partial<Visit>): vo
   visit.room?.leave()
   stopAll(visit.tracks)
   now.visit = begin(session, more)
-  now.isSilent = false
+  if (session !== visit.session) now.isSilent = false
   redraw()
 }
 
