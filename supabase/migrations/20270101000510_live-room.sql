@@ -57,9 +57,6 @@ declare
   me uuid := auth.uid();
   moderator boolean := app.is_moderator();
 begin
-  if coalesce(app.live_role(p_session) in ('waiting', 'denied'), true) then
-    raise exception 'Join the meeting first.';
-  end if;
   return jsonb_build_object(
     'canSpeak', app.may_speak_live(p_session, me),
     'locked', app.is_microphone_locked(me),
@@ -231,7 +228,10 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   concerned uuid[] := array(
     select id from auth.users
-    where id = any (p_members) and id not in (select host_id from live_sessions where live_sessions.id = p_session));
+    where id = any (p_members) and id not in (
+      select host_id from live_sessions where live_sessions.id = p_session
+      -- "Mute all" leaves out whoever says it.
+      union select auth.uid() where p_locked));
 begin
   if not app.is_moderator() then
     raise exception 'Only moderators can lock microphones.';

@@ -12,6 +12,7 @@ import {
 } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
+import { loadSessions } from '../record'
 import type { LiveSession } from '../rules'
 import { closeBoard } from './board'
 import { markRecording } from './data'
@@ -189,7 +190,10 @@ const eventsOf = (visit: Visit): RoomEvents => ({
     }
     leave(visit.session, { hasLeft: reason !== 'lost' })
     if (reason === 'elsewhere') toast('You joined this session on another page.')
-    if (reason === 'removed') toast('You were removed from this session.')
+    if (reason === 'removed') {
+      toast('You were removed from this session.')
+      void loadSessions()
+    }
   },
 })
 
