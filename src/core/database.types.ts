@@ -110,6 +110,29 @@ export type Database = {
         }
         Relationships: []
       }
+      birthday_preferences: {
+        Row: {
+          birth_day: number | null
+          birth_month: number | null
+          enabled: boolean
+          user_id: string
+        }
+        Insert: {
+          birth_day?: number | null
+          birth_month?: number | null
+          enabled?: boolean
+          user_id: string
+        }
+        Update: {
+          birth_day?: number | null
+          birth_month?: number | null
+          enabled?: boolean
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'birthday_preferences_user_id_fkey'; columns: ['user_id']; isOneToOne: true; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
       blocked_words: {
         Row: {
           word: string
@@ -956,6 +979,21 @@ export type Database = {
           { foreignKeyName: 'tav_activity_notifications_thread_id_fkey'; columns: ['thread_id']; isOneToOne: false; referencedRelation: 'threads'; referencedColumns: ['id'] },
         ]
       }
+      tav_birthday_news: {
+        Row: {
+          changes: number
+          day: string
+        }
+        Insert: {
+          changes?: number
+          day: string
+        }
+        Update: {
+          changes?: number
+          day?: string
+        }
+        Relationships: []
+      }
       tav_chat_notifications: {
         Row: {
           created_at: string
@@ -1412,6 +1450,10 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: string[]
       }
+      birthday_today: {
+        Args: Record<PropertyKey, never>
+        Returns: { user_id: string; display_name: string; message: string; celebrated_on: string }[]
+      }
       challenge_entry_count: {
         Args: {
           p_challenge: string | null
@@ -1529,6 +1571,14 @@ export type Database = {
       record_sponsor_click: {
         Args: {
           sponsor: string | null
+        }
+        Returns: undefined
+      }
+      set_my_birthday: {
+        Args: {
+          p_day: number | null
+          p_enabled: boolean | null
+          p_month: number | null
         }
         Returns: undefined
       }

@@ -1,0 +1,13 @@
+import type { About } from '../../core/feature'
+
+export default {
+  entries: {
+    birthday: {
+      search: ['🎂', 'My birthday', 'Optional shout-outs and birthday badge', 'birthday cake celebrate', 125],
+    },
+  },
+  taps: ['birthday', 'data-birthday-open'],
+  load: () => import('./birthdays'),
+  watch: () => import('./today'),
+  watchFor: 'everybody',
+} satisfies About

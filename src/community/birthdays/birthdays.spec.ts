@@ -1,0 +1,57 @@
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+
+test('a member shares a birthday: others see the cake beside the name, until sharing is switched off', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ firstName: 'Adaeze' })
+  await town.sql(
+    `insert into threads (title, body, author_id) values ('Good morning', 'Rain at last.', $1)`,
+    [ada.id],
+  )
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  const cake = page.getByText('Birthday today').first()
+  await expect(page.getByText('Rain at last.')).toBeVisible()
+
+  const [today] = await town.sql<{ day: string; month: string }>(
+    `select extract(day from app.lagos_day())::text as day, extract(month from app.lagos_day())::text as month`,
+  )
+  const member = await memberPage(ada)
+  await member.goto('/#daily-update')
+  await member.getByRole('button', { name: 'My birthday' }).click()
+  const dialog = member.getByRole('dialog')
+  const save = dialog.getByRole('button', { name: 'Save birthday' })
+  await dialog.getByLabel('Month').selectOption(today!.month)
+  await dialog.getByLabel(/Celebrate my birthday/).check()
+  await save.click()
+  await expect(dialog.getByText('Choose both a day and month')).toBeVisible()
+  await dialog.getByLabel('Day', { exact: true }).selectOption(today!.day)
+  await expectAccessible(member, 'dialog')
+  if (SHOTS) await member.screenshot({ path: `${SHOTS}/birthday-form-390.png` })
+  await save.click()
+  await expect(dialog.getByText('Saved! We’ll celebrate you on your birthday.')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  const isMorning =
+    Number(
+      new Date().toLocaleString('en', { hour: 'numeric', hourCycle: 'h23', timeZone: 'Africa/Lagos' }),
+    ) >= 6
+  if (isMorning)
+    await expect(member.getByRole('heading', { name: 'Happy birthday, Adaeze O.!' })).toBeVisible()
+  if (SHOTS) await member.screenshot({ path: `${SHOTS}/birthday-corner-390.png` })
+
+  await expect(cake).toBeAttached()
+  if (SHOTS) {
+    await page.setViewportSize({ width: 1440, height: 900 })
+    await page.screenshot({ path: `${SHOTS}/birthday-home-1440.png` })
+  }
+  await member.getByRole('button', { name: 'My birthday' }).click()
+  await dialog.getByLabel(/Celebrate my birthday/).uncheck()
+  await save.click()
+  await expect(dialog.getByText('Saved. Birthday sharing is off.')).toBeVisible()
+  await expect(cake).not.toBeAttached()
+  await expect(member.getByRole('heading', { name: 'Happy birthday, Adaeze O.!' })).toHaveCount(0)
+})
