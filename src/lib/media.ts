@@ -15,7 +15,13 @@ export const CLIP_TYPES: Record<string, string | undefined> = {
   mov: 'video/quicktime',
 }
 
-const MP4 = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4']
+/** Every phone plays H.264 with AAC. */
+const MP4 = [
+  'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
+  'video/mp4;codecs=avc1,mp4a.40.2',
+  'video/mp4;codecs=avc1,opus',
+  'video/mp4',
+]
 const WEBM = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
 
 /** The first type that the browser can write. An MP4 file takes its time from the sound: without it, WebM is safer. */

@@ -1,6 +1,6 @@
+import { recordingType } from '../../lib/media'
 import { toast } from '../../ui/toast'
 
-const TYPES = ['video/mp4', 'video/webm;codecs=vp8,opus', 'video/webm']
 /** A little below what a clip may weigh, so that the last second still fits. */
 const FULL = 48 * 1024 * 1024
 
@@ -49,7 +49,7 @@ export function makeCamera({ changed, inSight, keep }: Watcher) {
   }
 
   function record(camera: MediaStream): void {
-    const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type))
+    const mimeType = recordingType(true, (type) => MediaRecorder.isTypeSupported(type))
     const mine = new MediaRecorder(camera, mimeType ? { mimeType } : {})
     const chunks: Blob[] = []
     let bytes = 0

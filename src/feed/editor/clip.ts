@@ -1,9 +1,8 @@
 import { MOST_BYTES } from '../../core/limits'
+import { recordingType } from '../../lib/media'
 import { startSound } from '../../ui/sound'
 import { copyTo } from './canvas'
 import type { Selection } from './frame'
-
-const TYPES = ['video/mp4', 'video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
 
 /** A player with its first frame ready, or a plain sentence why not. */
 export async function loadClip(player: HTMLVideoElement, url: string) {
@@ -84,7 +83,7 @@ export async function recordClip(
   player.addEventListener('ended', stop)
 
   try {
-    const type = TYPES.find((each) => MediaRecorder.isTypeSupported(each))
+    const type = recordingType(true, (type) => MediaRecorder.isTypeSupported(type))
     if (!type) throw new Error('This browser cannot save an edited video. Use your phone’s video editor.')
 
     player.pause()
