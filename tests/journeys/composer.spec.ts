@@ -223,6 +223,13 @@ test('Back in the middle of a post asks before everything is gone', async ({ tow
   await page.evaluate(() => history.back())
   await (await asked).dismiss()
   await expect(details(page)).toHaveValue('The long story of the bridge')
+
+  page.once('dialog', (dialog) => dialog.dismiss())
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  await expect(details(page)).toHaveValue('The long story of the bridge')
+  page.once('dialog', (dialog) => dialog.accept())
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  await expect(details(page)).toBeHidden()
 })
 
 test('a post being written is there again when the phone has loaded the page anew, and gone with the sign-out', async ({

@@ -83,13 +83,20 @@ test('a clip is trimmed and keeps its sound', async ({ page }) => {
   expect(clip.tone).toBeLessThan(500)
 })
 
-test('the original stays when a save is cancelled or the file cannot be edited', async ({ page }) => {
+test('a stopped save leads back to the edits, and only who says so loses them', async ({ page }) => {
   await page.goto('/')
   await openEditor(page, 'clip')
   await page.getByRole('button', { name: 'Warm' }).tap()
   await page.getByRole('button', { name: 'Use edited file' }).tap()
   await expect(page.getByText(/^Saving video… [1-9]/)).toBeVisible()
   await page.getByRole('button', { name: 'Cancel saving' }).tap()
+  await expect(page.getByText('Saving stopped. Your edits are still here.')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Warm' })).toHaveAttribute('aria-pressed', 'true')
+  page.once('dialog', (dialog) => dialog.dismiss())
+  await page.getByRole('button', { name: 'Close editor' }).tap()
+  await expect(page.getByRole('button', { name: 'Use edited file' })).toBeEnabled()
+  page.once('dialog', (dialog) => dialog.accept())
+  await page.getByRole('button', { name: 'Keep original' }).tap()
   expect(await page.evaluate(() => window.edited)).toBeUndefined()
 
   await openEditor(page, 'words')

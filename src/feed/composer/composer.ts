@@ -147,6 +147,9 @@ const act = {
   stopFilming: () => camera.stop(),
   discardFilm: () => camera.stop(true),
   cancel() {
+    const { body, media } = draft()
+    const isBegun = body.trim() || media || camera.busy
+    if (isBegun && !confirm('Throw this post away? What you wrote, chose and filmed for it goes too.')) return
     closeComposer()
     scrollTo({ top: left })
   },

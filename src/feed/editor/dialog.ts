@@ -103,10 +103,16 @@ async function openVideo(mine: Work) {
   return 'Crop, add a filter, or choose the start and end of your clip. Play to preview your edits.'
 }
 
-/** Ends the editing with a file, or with nothing. A running save is cancelled instead, and then ends it. */
-function finish(edited?: File) {
+/** The member wants to leave: from a running save back to the edits, and from edits only when they may be lost. */
+function leave() {
   if (saving) return saving.abort()
+  if (!isEdited() || confirm('Leave without your edits? The original stays as it is.')) finish()
+}
+
+/** Ends the editing with a file, or with nothing. */
+function finish(edited?: File) {
   if (!work) return
+  saving?.abort()
   const { answer, cameFrom, photo, player, sound, url } = work
   work = undefined
   cancelAnimationFrame(preview)
@@ -126,7 +132,7 @@ function finish(edited?: File) {
 }
 
 const act: EditorAct = {
-  close: () => finish(),
+  close: leave,
   save: () => void (work?.player ? saveVideo(work, work.player) : savePhoto(work)),
   redraw: () => redraw(),
   turn() {
@@ -166,12 +172,16 @@ async function saveVideo(mine: Work, player: HTMLVideoElement) {
   if (!canSelect(chosen, player.duration)) {
     return show({ status: 'Choose an end time after the start, within the video’s length.', fault: true })
   }
-  const looksNew = isCut(cut()) || Number(field('pmeBrightness').value) !== 1 || TavroStoryEffects.changed()
-  if (isWholeClip(chosen, player.duration) && !silent && !looksNew) return finish()
+  if (!isEdited()) return finish()
 
   saving = new AbortController()
   const { signal } = saving
-  const hidden = () => document.hidden && saving?.abort()
+  let stopped = 'Saving stopped. Your edits are still here.'
+  const hidden = () => {
+    if (!document.hidden) return
+    stopped = 'Saving stopped, because it needs this screen open. Your edits are still here.'
+    saving?.abort()
+  }
   document.addEventListener('visibilitychange', hidden)
   cancelAnimationFrame(preview)
   TavroStoryEffects.locked(true)
@@ -188,13 +198,24 @@ async function saveVideo(mine: Work, player: HTMLVideoElement) {
     const progress = (percent: number) => show({ status: `Saving video… ${percent}%` })
     edited = await recordClip(player, chosen, silent ? null : mine.sound!.stream, frame, progress, signal)
   } catch (error) {
-    fail(error, 'Could not save this video. Your original is unchanged.')
+    if (!signal.aborted) fail(error, 'Could not save this video. Your original is unchanged.')
   }
   document.removeEventListener('visibilitychange', hidden)
   saving = undefined
   TavroStoryEffects.locked(false)
   show({ saving: false })
-  if (edited || signal.aborted) finish(edited)
+  if (work !== mine) return
+  if (edited) return finish(edited)
+  if (signal.aborted) show({ status: stopped })
+  redraw()
+}
+
+/** Whether the file on the table would come back changed. */
+function isEdited() {
+  const { duration } = editor
+  const isTrimmed = duration > 0 && (!isWholeClip(selection(), duration) || field('pmeMute').checked)
+  const looksNew = isCut(cut()) || Number(field('pmeBrightness').value) !== 1 || TavroStoryEffects.changed()
+  return isTrimmed || looksNew
 }
 
 function render(source: Source, longestSide: number) {
@@ -243,11 +264,13 @@ function build() {
   dialog.setAttribute('aria-labelledby', 'pmeTitle')
   dialog.addEventListener('cancel', (event) => {
     event.preventDefault()
-    finish()
+    leave()
   })
   // A browser may close a dialog on a second Escape without asking.
   dialog.addEventListener('close', () => {
-    if (!dialog!.open) finish()
+    if (!work || dialog!.open) return
+    dialog!.showModal()
+    leave()
   })
   document.body.append(dialog)
   show({})
