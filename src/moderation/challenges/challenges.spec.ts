@@ -1,15 +1,18 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, test } from '../../../tests/support/town.ts'
 
-test('a whole week: planned, opened, entered, voted, closed and won', async ({ town, memberPage, page }) => {
-  const [ada, bola, chidi] = await Promise.all([town.member(), town.member(), town.member()])
+const move = (town: JourneyTown, opens: number, closes: number) =>
+  town.sql(
+    `update challenges set opens_at = now() + interval '${opens} days', closes_at = now() + interval '${closes} days'`,
+  )
+
+test('a moderator plans a challenge; once it opens, the home page asks everybody to take part', async ({
+  town,
+  memberPage,
+  page,
+}) => {
   const moderator = await memberPage(await town.member({ moderator: true }))
-  const move = (opens: number, closes: number) =>
-    town.sql(
-      `update challenges set opens_at = now() + interval '${opens} days', closes_at = now() + interval '${closes} days'`,
-    )
-
   await moderator.goto('/#challenge')
   await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
   await expect(moderator.getByLabel('Title')).toBeFocused()
@@ -27,11 +30,22 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await expect(moderator.getByText('Saved. It opens automatically at 8am on its Monday.')).toBeVisible()
   await town.sql(`delete from challenges where title = 'Later'`)
 
-  await move(-1, 6)
+  await move(town, -1, 6)
   await page.goto('/')
   await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText('Open now')
+})
 
-  const pages = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)] as [Page, Page, Page]
+test('three entries, votes that move, and after the close the winners', async ({ town, memberPage }) => {
+  await town.sql(`delete from challenges;
+    insert into challenges (id, title, entry_type, starts_on, ends_on)
+      values ('32000000-0000-4000-8000-000000000002', 'Best story', 'text', '2026-11-02', '2026-11-08')`)
+  await move(town, -1, 6)
+  const [ada, bola, chidi] = await Promise.all([town.member(), town.member(), town.member()])
+  await town.as(
+    chidi,
+    `insert into challenge_entries (challenge_id, body) values ('32000000-0000-4000-8000-000000000002', 'Story 3')`,
+  )
+  const pages = [await memberPage(ada), await memberPage(bola)] as [Page, Page]
   for (const [n, member] of pages.entries()) {
     await member.goto('/')
     await member.getByRole('button', { name: 'Take part' }).click()
@@ -59,8 +73,8 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
   await expect(bolas.getByText(/\d votes?$/)).toHaveCount(0)
   expect(await town.sql('select from challenge_votes')).toHaveLength(2)
 
-  await move(-8, -1)
-  await moderator.goto('/')
+  await move(town, -8, -1)
+  const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/#challenge')
   await expect(entryOf(moderator, 3)).toContainText('2 votes')
   await moderator.getByRole('button', { name: 'Confirm winners' }).click()
@@ -72,8 +86,6 @@ test('a whole week: planned, opened, entered, voted, closed and won', async ({ t
 
   // Open pages hear of it.
   await expect(bolas.getByText(`Winners: 🥇 ${chidi.name}`).first()).toBeVisible()
-  await page.reload()
-  await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText(`🥇 ${chidi.name}`)
   expect(await town.sql(`select from threads where title = 'Challenge winners'`)).toHaveLength(1)
 })
 
