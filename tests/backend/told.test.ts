@@ -48,6 +48,16 @@ test('a page asks at first, then only what was told to its member, once for many
   expect(asked).toEqual(['chat'])
 })
 
+test('what concerns few is asked for by those who were told of it, who hear whether it is news', async () => {
+  const hears = (name: string) => (isNews: boolean) => void asked.push(`${name}${isNews ? ', just now' : ''}`)
+  const few = { asksFirst: false }
+  const ends = ['inbox', 'hands'].map((topic) => whenTold(topic, hears(topic), 60_000, few))
+  await vi.waitFor(() => expect(asked).toEqual(['inbox']))
+  await tell('hands', ada)
+  await vi.waitFor(() => expect(asked).toEqual(['inbox', 'hands, just now']))
+  for (const end of ends) end()
+})
+
 test('in the background a page asks only what cannot wait, and the rest when it is seen again', async () => {
   page.hidden = true
   await town.sql(`select app.tell(array[$1::uuid], 'chat'), app.tell(array[$1::uuid], 'call')`, [ada])

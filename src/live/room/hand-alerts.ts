@@ -87,13 +87,10 @@ function flashTitle(): void {
 }
 document.addEventListener('visibilitychange', flashTitle)
 
-let ending: (() => void) | undefined
+whenTold('hands', lookForHands, 5 * SECOND, { inBackground: true, asksFirst: false })
 
 export default {
-  everywhere() {
-    ending ??= whenTold('hands', lookForHands, 5 * SECOND, { inBackground: true, asksFirst: false })
-    show()
-  },
+  everywhere: show,
   signedOut() {
     waiting = 0
     first = null

@@ -79,7 +79,7 @@ async function change(member: string, work: (session: string) => Promise<string>
   redraw()
 }
 
-export const raise = () =>
+const raise = () =>
   change(uid()!, async (session) => {
     await raiseHand(session, question.trim())
     question = ''
@@ -128,8 +128,7 @@ export function handsPanel() {
   `
 }
 
-export const howMany = (count: number) =>
-  count ? `${count} ${count === 1 ? 'hand' : 'hands'} up` : 'No hands up'
+const howMany = (count: number) => (count ? `${count} ${count === 1 ? 'hand' : 'hands'} up` : 'No hands up')
 
 const everybody = () =>
   line.hands.length

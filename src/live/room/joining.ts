@@ -48,7 +48,10 @@ addEventListener('pagehide', () => now.visit.room && !isHost() && leave())
 /** Opens microphone and camera for the host, unless both are ready. Says whether they are. */
 export async function prepare(): Promise<boolean> {
   const { visit } = now
-  if (own('microphone') && isOn('camera') === now.withCamera) return true
+  if (own('microphone') && isOn('camera') === now.withCamera) {
+    enterState(visit, 'preview')
+    return true
+  }
   stopAll(visit.tracks)
   tidy()
   enterState(visit, 'loading')
@@ -186,6 +189,7 @@ const eventsOf = (visit: Visit): RoomEvents => ({
     if (reason === 'lost' && isHost()) {
       // Camera and microphone stay on: a recording goes on, and so can the class.
       stopSheets()
+      toast('The connection to your class was lost. Open it to reconnect.', 8000)
       return enterState(visit, 'idle')
     }
     leave(visit.session, { hasLeft: reason !== 'lost' })

@@ -96,7 +96,7 @@ export const isHost = (session = sessionNow()) => session?.hostId === uid() && i
 export const isIn = () => ['in', 'reconnecting'].includes(now.visit.room?.state ?? '')
 
 /** Everybody in the room, the member first. */
-export function people(): (Pick<Person, 'id' | 'name' | 'speaking'> & Pick<Person, 'tracks'>)[] {
+export function people(): Person[] {
   const { room, tracks } = now.visit
   const me = uid()!
   return [{ id: me, name: nameOf(me), speaking: room?.me.speaking ?? false, tracks }, ...(room?.others ?? [])]
