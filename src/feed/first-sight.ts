@@ -9,7 +9,7 @@ import { poll } from '../ui/poll'
 import { renderBento } from './board'
 import './feed.css'
 import { toggleLike } from './like'
-import { renderList } from './list'
+import { renderList, sortBy } from './list'
 import { listenForClips } from './media/clips'
 import { watchPhotosAndKeys } from './media/frames'
 import { turnGallery } from './media/gallery'
@@ -63,10 +63,7 @@ export default {
   draw: everywhere(drawPostsView),
   leave: everywhere(renderBento),
   taps: {
-    'data-sort': (sort) => {
-      state.sort = sort as typeof state.sort
-      renderList()
-    },
+    'data-sort': (sort) => sortBy(sort as typeof state.sort),
     'data-feed-like': toggleLike,
     'data-gallery-step': (_, control) => turnGallery(control),
   },

@@ -38,6 +38,13 @@ export function renderList(): void {
   }
 }
 
+/** Every tap on a sort brings the list as it is now, also on the one that shows. */
+export function sortBy(sort: typeof state.sort): void {
+  state.sort = sort
+  shelf.name = ''
+  renderList()
+}
+
 const loading = html`<div class="card loading" role="status">Loading posts…<br />Connecting to the forum.</div>`
 
 const toolbar = () => html`

@@ -99,10 +99,14 @@ describe('the home board', () => {
     )
   })
 
-  test('Daily Updates among the twenty are withheld, and said to be', () => {
-    const posts = [post('d', 1, daily), ...Array.from({ length: 22 }, (_, i) => post(`${i}`, i + 2))]
-    const board = boardItems(posts, [], true, now)
-    expect([board.withheld, board.items.length]).toEqual([true, 19])
+  test('Daily Updates among the twenty are withheld, and said to be; older posts take their place', () => {
+    const updates = Array.from({ length: 20 }, (_, i) => post(`d${i}`, i, daily))
+    const others = Array.from({ length: 22 }, (_, i) => post(`${i}`, i + 30))
+    const board = boardItems([...updates, ...others], [], true, now)
+    expect([board.withheld, ids(board.items.map((item) => item.post))]).toEqual([
+      true,
+      ids(others.slice(0, 20)),
+    ])
     expect(boardItems([post('a', 1)], [], true, now).withheld).toBe(false)
   })
 })

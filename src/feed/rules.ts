@@ -59,7 +59,7 @@ export interface BoardItem {
 
 /**
  * What the home board shows: pinned posts, then posts and reposts by time. `withheld` tells that Daily Updates
- * were among them which the viewer may not see.
+ * were among them which the viewer may not see; older posts take their place.
  */
 export function boardItems(
   posts: Thread[],
@@ -78,10 +78,11 @@ export function boardItems(
   }
 
   const isPinned = (item: BoardItem) => Number(item.post.pinned && !item.repost)
-  const newest = timed.sort((a, b) => isPinned(b) - isPinned(a) || b.at - a.at).slice(0, BOARD_LENGTH)
+  const all = timed.sort((a, b) => isPinned(b) - isPinned(a) || b.at - a.at)
+  const newest = all.slice(0, BOARD_LENGTH)
   const isDaily = (item: BoardItem) => item.post.category === 'discussion'
   return locked
-    ? { items: newest.filter((item) => !isDaily(item)), withheld: newest.some(isDaily) }
+    ? { items: all.filter((item) => !isDaily(item)).slice(0, BOARD_LENGTH), withheld: newest.some(isDaily) }
     : { items: newest, withheld: false }
 }
 

@@ -66,18 +66,24 @@ create function app.is_archived(post public.threads) returns boolean
 language sql stable as $$ select post.category = 'discussion' and post.created_at <= now() - interval '30 days' $$;
 grant execute on function app.is_archived to anon, authenticated;
 
--- The home board: what is newest, and the newest reposts. With it, anew, the posts that the page holds already.
+-- The home board: what is newest, and the newest reposts. With it, anew, the posts that the page holds already. Who has
+-- not registered reads no Daily Updates, and gets the newest of the others.
 create function public.tav_board(p_held uuid[] default '{}') returns jsonb
 language sql stable set search_path = public, pg_temp as $$
   with newest as (
     select id from threads t where not app.is_archived(t) order by pinned desc, created_at desc, id desc limit 20
+  ),
+  for_visitors as (
+    select id from threads
+    where category <> 'discussion' and not exists (select from profiles where id = auth.uid())
+    order by pinned desc, created_at desc, id desc limit 20
   ),
   passed_on as (
     select r.id, r.user_id, r.thread_id, r.created_at
     from tav_post_reposts r join threads t on t.id = r.thread_id and t.status = 'visible'
     order by r.created_at desc limit 20
   )
-  select tav_cards(array(select id from newest union select thread_id from passed_on union select unnest(p_held)))
+  select tav_cards(array(select id from newest union select id from for_visitors union select thread_id from passed_on union select unnest(p_held)))
     || jsonb_build_object('reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on))
 $$;
 grant execute on function public.tav_board to anon, authenticated;

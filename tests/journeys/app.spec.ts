@@ -79,6 +79,29 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   await page.keyboard.press('Enter')
   await expect(page.getByRole('dialog', { name: 'Search Tavro' })).toBeHidden()
   await expect(page).toHaveURL(/#post-/)
+
+  // The keys lead on from a member to what they wrote.
+  await page.keyboard.press('/')
+  await page.keyboard.type(ada.name)
+  await page.locator('[data-ss-member]').first().focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: '← Back to results' })).toBeFocused()
+  const found = page.getByRole('dialog').getByRole('button', { name: /Café by the market/ })
+  await expect(found).toBeVisible()
+  await page.keyboard.press('ArrowDown')
+  await expect(found).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog', { name: 'Search Tavro' })).toBeHidden()
+})
+
+test('on a phone the last thing found can be reached', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.waitForFunction(() => window.TavroSearch)
+  await page.evaluate(() => window.TavroSearch!.open())
+  const last = page.getByRole('dialog').locator('.ss-row').last()
+  await last.scrollIntoViewIfNeeded()
+  await expect(last).toBeInViewport({ ratio: 1 })
 })
 
 test('Back closes what is open, then goes home, then leaves', async ({ town, memberPage }) => {

@@ -26,6 +26,11 @@ test('a visitor reads the latest posts, and a Daily Update by its link alone', a
   const ada = await town.member({ firstName: 'Ada' })
   await publish(town, ada, { title: 'Thank you, Meleku youth', category: 'shoutouts' })
   const daily = await publish(town, ada, { body: 'Rain over the hills tonight.' })
+  // More than the home page shows.
+  await town.sql(
+    "insert into threads (title, body, author_id) select 'Daily ' || n, '', $1 from generate_series(1, 20) n",
+    [ada.id],
+  )
 
   await page.goto('/')
   await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀ to Tavro' })).toBeVisible()

@@ -24,17 +24,26 @@ interface Box {
   hint: string
 }
 
-/** Drawn with what was typed, so nothing is lost when the page draws it anew. */
-const textBox = (field: Field, { id, rows, hint }: Box) => html`
-  <textarea
-    id=${id}
-    rows=${rows}
-    maxlength=${field.talk.longest}
-    placeholder=${hint}
-    .value=${live(letterIn(field)?.text ?? '')}
-    ?readonly=${underWay(field).busy}
-    @input=${(event: Event) => write(field, (event.target as HTMLTextAreaElement).value)}
-  ></textarea>`
+/** Drawn with what was typed, so nothing is lost when the page draws it anew. The same text behind it makes it grow. */
+function textBox(field: Field, { id, rows, hint }: Box) {
+  const text = letterIn(field)?.text ?? ''
+  const typed = ({ target }: Event) => {
+    const { value, parentElement } = target as HTMLTextAreaElement
+    parentElement!.dataset.text = value
+    write(field, value)
+  }
+  return html`<span class="grows" data-text=${live(text)}
+    ><textarea
+      id=${id}
+      rows=${rows}
+      maxlength=${field.talk.longest}
+      placeholder=${hint}
+      .value=${live(text)}
+      ?readonly=${underWay(field).busy}
+      @input=${typed}
+    ></textarea
+  ></span>`
+}
 
 const waits = (word: string) => `Your ${word} is waiting for a moderator to check it.`
 

@@ -173,8 +173,13 @@ function paint(): void {
   if (!isOpen()) return
   const words = wordsOf(query)
   if (!member) ask(words)
-  byId('ssList')!.ariaBusy = String(waiting > 0)
-  draw('ssList', member ? postsOf(member) : words.length ? results(words) : goTo())
+  const list = byId('ssList')!
+  const wasInside = list.contains(document.activeElement)
+  list.ariaBusy = String(waiting > 0)
+  draw(list, member ? postsOf(member) : words.length ? results(words) : goTo())
+  // What was chosen by key has given way to what it led to: the keys go on from there.
+  if (wasInside && !list.contains(document.activeElement))
+    (list.querySelector('button') ?? byId('ssInput'))?.focus()
 }
 
 const goTo = () => html`<p class="soft">${HINT}</p>
