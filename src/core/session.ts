@@ -1,5 +1,6 @@
 import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
-import { keep, recall, recallJson } from '../ui/storage'
+import { HOUR } from '../lib/time'
+import { keep, recallJson } from '../ui/storage'
 import { toast } from '../ui/toast'
 import { goOn } from './asked-for'
 import { config } from './config'
@@ -70,9 +71,18 @@ const patientFetch: typeof fetch = async (input, init) => {
 }
 
 const ASKED_KEY = 'tavro-link-asked'
+/** Kept in a tab while its sign-in panel is open. */
+export const SIGNING_IN = 'tavro-signing-in'
 
-/** Remembers who waits for a link in this browser. */
-export const awaitLink = (email: string) => keep(ASKED_KEY, email.toLowerCase())
+/** Remembers who waits for a link, or the code that came with it, in this browser. */
+export const awaitLink = (email: string) =>
+  keep(ASKED_KEY, JSON.stringify({ email: email.toLowerCase(), at: Date.now() }))
+
+/** Whose link and code can still be used. */
+export function awaited(): string | null {
+  const asked = recallJson(ASKED_KEY) as { email: string; at: number } | null
+  return asked && Date.now() - asked.at < HOUR ? asked.email : null
+}
 
 /**
  * Signs in with the session that an e-mailed link has brought: at once where this browser has asked for the link, else
@@ -87,7 +97,7 @@ export async function useLink(
   }
   const owner = await ownerOf(session.access_token)
   if (typeof owner === 'string') return owner
-  if (owner.id !== uid() && owner.email !== recall(ASKED_KEY)) {
+  if (owner.id !== uid() && owner.email !== awaited()) {
     void offer(session, owner.email)
     return 'offered'
   }

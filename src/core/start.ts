@@ -10,7 +10,7 @@ import { closePanels, render } from './frame'
 import { loadMe } from './me'
 import { openRegister, openSignIn } from './panels'
 import { openAddress } from './places'
-import { openClient, savedSession, useLink } from './session'
+import { awaited, openClient, SIGNING_IN, savedSession, useLink } from './session'
 import { state } from './state'
 import { wake } from './wake'
 
@@ -90,5 +90,8 @@ function followHeldRoute(): void {
   const held = state.pendingMemberRoute
   state.pendingMemberRoute = null
   if (held && state.session) Object.assign(state, held)
-  else if (held) void openSignIn()
+  else if (held || isSigningIn()) void openSignIn()
 }
+
+/** The page was loaded anew while the member looked for the code. */
+const isSigningIn = () => !state.session && awaited() !== null && recall(SIGNING_IN, 'tab') !== null

@@ -39,6 +39,9 @@ test('a newcomer signs in by code, registers, adds a photo and is known', async 
   await page.getByLabel('Sign-in code from the email').fill('000000')
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
   await expect(page.locator('#codeErr')).toHaveText(/^That code is wrong or has expired/)
+  // The phone loads the page anew while the member reads the e-mail.
+  await page.reload()
+  await expect(page.getByLabel('Sign-in code from the email')).toBeFocused()
   const code = await codeFor(town, 'mary@arkelo.test')
   await page.getByLabel('Sign-in code from the email').fill(`${code.slice(0, 3)} ${code.slice(3)}`)
   await page.keyboard.press('Enter')
@@ -88,7 +91,8 @@ test('someone of 16 is kept safe, someone of 12 is refused by page and database'
   await page.getByRole('button', { name: 'Finish profile' }).click()
   await fillDetails(page, yearsAgo(12))
   await page.getByRole('button', { name: 'Save details & continue' }).click()
-  await expect(page.locator('#regErr')).toHaveText('You must be 13 or older to join Tavro Arkelo.')
+  await expect(page.getByText('You must be 13 or older to join Tavro Arkelo.')).toBeInViewport()
+  await expect(page.getByLabel('Date of birth')).toBeFocused()
 
   const refused = await page.evaluate(
     async ([id, born]) => {

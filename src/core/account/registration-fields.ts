@@ -6,16 +6,20 @@ import { type Details, DIAL_CODES, publicName, QUARTERS } from './details'
 
 interface Form {
   details: Details
-  /** The field that keeps the form from being saved. */
-  wrong?: keyof Details
+  /** What keeps the form from being saved, said at its field. */
+  problem: { field?: keyof Details; message: string } | null
   /** Makes the listener that takes over what is typed or chosen. */
   take(field: keyof Details): (event: Event) => void
   takeInterest(event: Event): void
 }
 
 /** Everything that a member tells about themselves, from the name to the consent. */
-export function registrationFields({ details, wrong, take, takeInterest }: Form) {
-  const invalid = (field: keyof Details) => (field === wrong ? 'true' : nothing)
+export function registrationFields({ details, problem, take, takeInterest }: Form) {
+  const invalid = (field: keyof Details) => (field === problem?.field ? 'true' : nothing)
+  const refusal = (field: keyof Details) =>
+    field === problem?.field
+      ? html`<p id="reg-wrong" class="err-line" role="alert">${problem.message}</p>`
+      : nothing
 
   const textField = (
     field: keyof Details,
@@ -31,10 +35,11 @@ export function registrationFields({ details, wrong, take, takeInterest }: Form)
         placeholder=${more.hint ?? nothing}
         autocomplete=${(more.auto ?? 'off') as 'off'}
         aria-invalid=${invalid(field)}
-        aria-describedby="regErr"
+        aria-describedby="reg-wrong"
         .value=${live(details[field] as string)}
         @input=${take(field)}
       />
+      ${refusal(field)}
     </div>`
 
   const select = (
@@ -64,10 +69,11 @@ export function registrationFields({ details, wrong, take, takeInterest }: Form)
         max=${localToday()}
         autocomplete="bday"
         aria-invalid=${invalid('dob')}
-        aria-describedby="regErr"
+        aria-describedby="reg-wrong"
         .value=${live(details.dob)}
         @input=${take('dob')}
       />
+      ${refusal('dob')}
       <small>You must be 13 or older to join.</small>
     </div>
     <fieldset class="field">
@@ -90,11 +96,12 @@ export function registrationFields({ details, wrong, take, takeInterest }: Form)
           maxlength="30"
           placeholder="Local number, or full +country code number"
           aria-invalid=${invalid('phone')}
-          aria-describedby="regErr"
+          aria-describedby="reg-wrong"
           .value=${live(details.phone)}
           @input=${take('phone')}
         />
       </div>
+      ${refusal('phone')}
       <small
         >Numbers from every country are welcome. Choose a code, or type the full number with its country code, such as +49
         151 2345 6789. Your phone stays private.</small
@@ -134,6 +141,7 @@ export function registrationFields({ details, wrong, take, takeInterest }: Form)
         ...QUARTERS.map((quarter): [string, string] => [quarter, quarter]),
         ['other', 'Other…'],
       ])}
+      ${refusal('quarter')}
     </div>
     ${
       details.quarter === 'other'
@@ -172,6 +180,7 @@ export function registrationFields({ details, wrong, take, takeInterest }: Form)
         <a href="#privacy" data-action="privacy">Privacy policy</a>.</span
       ></label
     >
+    ${refusal('rules')}
     <small
       >Your surname, date of birth and phone number are seen only by moderators. Your first name, surname initial, quarter
       and interests are public. If you're under 18, your quarter is never shown publicly.</small

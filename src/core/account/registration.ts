@@ -107,21 +107,27 @@ export function forgetRegistration(): void {
 }
 
 function focusRequired(): void {
-  const { phone, dial, first, surname, dob } = details
-  const missing = !contactPhone(phone, dial)
-    ? 'reg-phone'
-    : !first
-      ? 'reg-first'
-      : !surname
-        ? 'reg-surname'
-        : !dob
-          ? 'reg-dob'
-          : 'ppFile'
   hint = MISSING
   paint()
-  const field = byId(missing)
+  // A newcomer begins at the beginning; for others one thing is missing, wherever it stands.
+  const missing = details.first ? problemWith({ ...details, rules: true })?.field : 'first'
+  if (missing !== 'first') showField(missing ? FIELDS[missing] : 'ppFile')
+}
+
+/** Leads to one field, which may stand out of sight. */
+function showField(id = 'reg-first'): void {
+  const field = byId(id)
   field?.focus({ preventScroll: true })
   field?.scrollIntoView({ block: 'center' })
+}
+
+const FIELDS: Partial<Record<keyof Details, string>> = {
+  first: 'reg-first',
+  surname: 'reg-surname',
+  dob: 'reg-dob',
+  phone: 'reg-phone',
+  quarter: 'reg-quarter',
+  rules: 'reg-rules',
 }
 
 // ---- The form
@@ -158,8 +164,8 @@ function paint(): void {
       <div class="panel">
         <div id="profilePhoto" class="stack"></div>
         <form id="registerForm" class="stack" novalidate @submit=${save}>
-          ${registrationFields({ details, wrong: problem?.field, take, takeInterest })}
-          <p id="regErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
+          ${registrationFields({ details, problem, take, takeInterest })}
+          <p id="regErr" class="err-line" role="alert">${problem && !problem.field ? problem.message : ''}</p>
           <div class="actions">
             <button id="regSignOut" class="btn plain" type="button" data-action="sign-out">Sign out</button>
             <button id="cancelRegister" class="btn" type="button" @click=${keepBrowsing}>Keep browsing</button>
@@ -221,6 +227,7 @@ async function save(event: Event): Promise<void> {
   problem = problemWith(details)
   if (problem) {
     paint()
+    showField(FIELDS[problem.field!])
     return
   }
   const wasRegistered = isRegistered()
@@ -228,7 +235,7 @@ async function save(event: Event): Promise<void> {
   const sent = details
   busy = true
   paint()
-  const error = await store(me)
+  const error = await store(me, sent)
   busy = false
   if (me !== uid()) return
   if (error) {
@@ -260,7 +267,7 @@ async function save(event: Event): Promise<void> {
 }
 
 /** The private row first: the database derives what the public profile may show from it. */
-async function store(me: string): Promise<{ code?: string; message: string } | null> {
+async function store(me: string, details: Details): Promise<{ code?: string; message: string } | null> {
   const now = new Date().toISOString()
   const quarter = quarterOf(details)
   const privately = await state.sb!.from('members').upsert({

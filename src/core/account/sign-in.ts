@@ -1,12 +1,13 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw } from '../../ui/draw'
+import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { forgetPlace } from '../asked-for'
 import { reasonOf } from '../backend'
 import { config, publicUrl } from '../config'
 import { backToReading, coverPage } from '../focus'
-import { awaitLink } from '../session'
+import { awaited, awaitLink, SIGNING_IN } from '../session'
 import { state } from '../state'
 import { NOT_SET_UP } from '../vocabulary'
 import { codeField } from './code-field'
@@ -38,7 +39,10 @@ let problem = ''
 let busy = false
 
 export function openSignIn({ linkFailed = false } = {}): void {
-  step = 'email'
+  // Phones load the page anew while the member reads the e-mail.
+  const waiting = linkFailed ? null : awaited()
+  if (waiting) state.codeEmail = waiting
+  step = waiting ? 'code' : 'email'
   problem = linkFailed ? WRONG_CODE : ''
   // The search covers the page: a visitor's tap on something it found leads here.
   window.TavroSearch?.close()
@@ -46,13 +50,15 @@ export function openSignIn({ linkFailed = false } = {}): void {
   coverPage('authPanel')
   startCaptcha()
   renderNotice()
-  byId('auth-email')?.focus({ preventScroll: true })
+  byId(waiting ? 'auth-code' : 'auth-email')?.focus({ preventScroll: true })
+  keep(SIGNING_IN, 'yes', 'tab')
 }
 
 export function closeSignIn(): boolean {
   const panel = byId('authPanel')
   if (!panel || panel.hidden) return false
   panel.hidden = true
+  keep(SIGNING_IN, null, 'tab')
   renderNotice()
   return true
 }
@@ -143,6 +149,13 @@ function tell(sentence: string): void {
   paint()
 }
 
+/** What was said of the last try is over. */
+function wait(): void {
+  problem = ''
+  busy = true
+  paint()
+}
+
 const typed = (id: string) => (byId(id) as HTMLInputElement).value
 
 async function askForCode(event: Event): Promise<void> {
@@ -152,8 +165,7 @@ async function askForCode(event: Event): Promise<void> {
   if (!state.sb) return tell(NOT_SET_UP)
   if (config().turnstileSiteKey && !captchaToken) return tell('Please complete the “I’m human” check first.')
   if (busy) return
-  busy = true
-  paint()
+  wait()
   const { error } = await state.sb!.auth.signInWithOtp({
     email,
     options: {
@@ -186,8 +198,7 @@ async function useCode(event: Event): Promise<void> {
   const token = typed('auth-code').replace(/\D/g, '')
   if (token.length < 6) return tell('Enter the code from the email.')
   if (busy) return
-  busy = true
-  paint()
+  wait()
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
   if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : reasonOf(error))
   busy = false

@@ -143,6 +143,7 @@ async function confirm(event: Event): Promise<void> {
   const code = (byId('mfa-code') as HTMLInputElement).value.replace(/\D/g, '')
   if (code.length !== 6) return tell('Enter the 6-digit code.')
   if (busy) return
+  problem = ''
   busy = true
   paint()
   const { factorId, isNew } = panel
