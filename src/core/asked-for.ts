@@ -10,7 +10,7 @@ const KEY = 'tavro-asked-for'
 export const rememberPlace = () => keep(KEY, addressNow(location.hash))
 export const forgetPlace = () => keep(KEY, null)
 
-export function goOn(): void {
+export function leadOn(): void {
   openAddress(recall(KEY) ?? '')
   forgetPlace()
 }

@@ -26,6 +26,10 @@ export const places: Located[] = [...collected<Place>('places')].map(([name, { f
 export const placeNamed = (name: string) =>
   places.find((place) => place.name === name) ?? places.find((place) => place.also?.includes(name))
 
+/** Where an action leads. A place may have taken over the action of one that is not open yet. */
+export const placeFor = (action: string) =>
+  places.find((place) => place.also?.includes(action)) ?? placeNamed(action)
+
 /** Where the member is. */
 export const placeNow = (): Located =>
   places.find((place) => place.view === state.view && (!place.cat || place.cat === state.cat)) ??

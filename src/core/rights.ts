@@ -17,6 +17,9 @@ export function profileComplete(): boolean {
   return ageOn(me.date_of_birth, localToday()) < 18 || Boolean(state.people.get(uid()!)?.avatarPath)
 }
 
+/** On a slow line the page shows before the member's details have come: until then nobody can tell what is missing. */
+export const isMeKnown = () => !state.session || (state.meLoaded && state.status === 'ready')
+
 /** Daily Updates are for registered members; others see the sign-up card in their place. */
 export const dailyLocked = () => !isRegistered()
 
@@ -57,8 +60,8 @@ export function requireWrite(): boolean {
     void openSignIn()
     return false
   }
-  // On a slow line the page shows before the member's details have come. The database refuses whom it must.
-  if (!state.meLoaded || state.status !== 'ready') return true
+  // The database refuses whom it must.
+  if (!isMeKnown()) return true
   if (!isRegistered()) {
     void openRegister({ required: true })
     toast('Finish your profile to take part. You can keep browsing.')

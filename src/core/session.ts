@@ -2,7 +2,7 @@ import { createClient, isAuthRetryableFetchError, type Session } from '@supabase
 import { HOUR } from '../lib/time'
 import { keep, recallJson } from '../ui/storage'
 import { toast } from '../ui/toast'
-import { goOn } from './asked-for'
+import { leadOn } from './asked-for'
 import { config } from './config'
 import type { Database } from './database.types'
 import { records } from './features'
@@ -143,7 +143,7 @@ async function sessionChanged(session: Session | null): Promise<void> {
     Object.assign(state, { view: 'list', cat: 'home', open: null })
     scrollTo({ top: 0 })
   }
-  if (session && !before) goOn()
+  if (session && !before) leadOn()
   if (!session && !leaving) toast('You have been signed out.')
   leaving = false
   render()

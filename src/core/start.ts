@@ -1,7 +1,7 @@
 import { recall } from '../ui/storage'
 import { openHome } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
-import { forgetPlace, goOn } from './asked-for'
+import { forgetPlace, leadOn } from './asked-for'
 import { followLink } from './calls'
 import { followChanges } from './changes'
 import { config } from './config'
@@ -81,7 +81,7 @@ async function useArrivalLink(): Promise<void> {
   // Without an answer the page can be loaded again.
   if (answer === 'unanswered') return
   history.replaceState(history.state, '', location.pathname + location.search)
-  if (answer === 'accepted') goOn()
+  if (answer === 'accepted') leadOn()
   if (answer === 'refused' && !state.session) void openSignIn({ linkFailed: true })
 }
 

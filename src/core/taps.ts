@@ -3,7 +3,7 @@ import type { Feature, Tap } from './feature'
 import { codeOf, features, type Known, onArrival } from './features'
 import { go } from './frame'
 import { tellNotLoaded } from './not-loaded'
-import { placeNamed } from './places'
+import { placeFor } from './places'
 import { isOne } from './rights'
 
 // The site's one table of taps. Controls say what they do by `data-action`, or by an attribute of their own.
@@ -65,7 +65,7 @@ export async function carryOut(name: string, control: HTMLElement): Promise<void
   const tap = find(taps, name)
   const id = name.startsWith('data-') ? control.getAttribute(name) : control.dataset.id
   if (tap) return void tap(id ?? '', control)
-  const place = placeNamed(name)
+  const place = placeFor(name)
   if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
   const feature = find(awaited, name)
   if (!feature) return

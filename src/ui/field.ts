@@ -70,13 +70,15 @@ interface Choice {
   label: unknown
   value: string | undefined
   options: readonly (readonly [value: string, label: string])[]
+  /** The first option, without a value, only asks. */
+  required?: boolean
 }
 
 /** A labelled list to choose from. */
-export const choice = ({ name, id = name, label, value, options }: Choice) =>
+export const choice = ({ name, id = name, label, value, options, required = false }: Choice) =>
   html`<div class="field">
     <label for=${id}>${label}</label>
-    <select id=${id} name=${name}>${optionsOf(options, value)}</select>
+    <select id=${id} name=${name} ?required=${required}>${optionsOf(options, value)}</select>
   </div>`
 
 export const optionsOf = (options: Choice['options'], chosen: string | undefined) =>

@@ -1,7 +1,6 @@
 import { reasonOf } from '../../core/backend'
 import type { Feature, Tap } from '../../core/feature'
-import { profileComplete } from '../../core/rights'
-import { state } from '../../core/state'
+import { isMeKnown, profileComplete } from '../../core/rights'
 import { during } from '../../ui/during'
 import { prefersStill } from '../../ui/motion'
 import { toast } from '../../ui/toast'
@@ -61,7 +60,7 @@ const listingOf = (id: string) => market.listings?.find((one) => one.id === id)
 /** Whoever has not finished their profile is led there. */
 function forMembers(act: Tap): Tap {
   return (id, control) =>
-    state.meLoaded && !profileComplete() ? window.TavroCommunity.signIn() : act(id, control)
+    isMeKnown() && !profileComplete() ? window.TavroCommunity.signIn() : act(id, control)
 }
 
 async function chat(id: string, control: HTMLElement): Promise<void> {

@@ -1,0 +1,60 @@
+import { untyped } from '../../core/backend'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import type { Artisan, OwnWork } from './rules'
+
+export const WORK_PHOTOS = 'artisan-work'
+
+export interface Search {
+  q: string
+  trade: string
+  area: string
+}
+
+interface Directory {
+  rows: Artisan[]
+  mine: OwnWork | null
+  admin: boolean
+  total: number
+}
+
+export interface Report {
+  reason: string
+  note: string
+  created_at: string
+}
+
+async function ask<Answer>(name: string, values: object): Promise<Answer> {
+  if (!profileComplete()) throw new Error('Sign in and finish registration first.')
+  const { data, error } = await untyped(state.sb!).rpc(name, values)
+  if (error) throw error
+  return data
+}
+
+export const workers = ({ q, trade, area }: Search, offset: number, review: boolean) =>
+  ask<Directory>('tav_artisan_directory', {
+    ...{ p_query: q, p_trade: trade, p_area: area, p_offset: offset, p_review: review },
+  })
+
+export const saveWork = (data: object) => ask('tav_artisan_save', { p_data: data })
+export const act = (action: string, more: object = {}) =>
+  ask('tav_artisan_action', { p_action: action, ...more })
+export const reportsOn = (artisan: string) =>
+  ask<Report[]>('tav_artisan_report_details', { p_artisan: artisan })
+export const askForChat = (peer: string) => ask<string>('tav_chat_direct_action', { action: 'request', peer })
+
+/** Addresses of photos that hold for five minutes, by path. */
+export async function photoAddresses(paths: string[]): Promise<Map<string, string>> {
+  if (!paths.length) return new Map()
+  const { data } = await state.sb!.storage.from(WORK_PHOTOS).createSignedUrls(paths, 300)
+  return new Map(
+    (data ?? []).flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])),
+  )
+}
+
+/** The storage keeps what the listing still shows. A file that stays behind harms nobody. */
+export const dropWorkPhoto = (path: string) =>
+  state
+    .sb!.storage.from(WORK_PHOTOS)
+    .remove([path])
+    .catch(() => {})

@@ -1,0 +1,186 @@
+import { html, nothing } from 'lit-html'
+import { wasUnreached } from '../../core/backend'
+import { keptFiles } from '../../core/kept-files'
+import { keptForm } from '../../core/kept-form'
+import { uid } from '../../core/people'
+import { takeFiles, thumbsOf } from '../../core/picker'
+import { uploadFile } from '../../core/upload'
+import { choice, field, tick } from '../../ui/field'
+import { EXT, shrink } from '../../ui/pictures'
+import { dropWorkPhoto, saveWork, WORK_PHOTOS } from './data'
+import { closePanel, openPanel, panelStatus, run, say } from './panel'
+import { directory, load } from './record'
+import { isOther, KINDS_OF_WORK, toSave, typedOf } from './rules'
+
+const MOST_BYTES = 5 * 1024 * 1024
+const TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const WRONG_PHOTO = 'Choose a JPG, PNG or WebP photo of 5 MB or less.'
+
+const fields = keptForm('work listing', () => typedOf(directory.mine))
+const photos = keptFiles<Blob>('work photo', () => say(''))
+let consent = false
+let removesPhoto = false
+/** Where the chosen photo lies, once it has travelled. */
+let uploaded: { photo: Blob; path: string } | null = null
+
+/** The member's one listing, new or as it stands. */
+export async function editWork(): Promise<void> {
+  if (directory.loading) return say('Please wait for your listing to load, then try again.')
+  if (!directory.loaded) await load()
+  if (!directory.loaded) return
+  if (directory.mine?.blocked) return say('An admin has hidden your listing. Please contact an admin.')
+  consent = false
+  removesPhoto = false
+  openPanel({
+    title: directory.mine ? 'Edit my work listing' : 'Tell people about your work',
+    body: form,
+    onClose: forgetWork,
+  })
+}
+
+export function forgetWork(): void {
+  fields.forget()
+  if (photos.count) photos.clear()
+  uploaded = null
+}
+
+function take(event: Event): void {
+  const { name, checked } = event.target as HTMLInputElement
+  if (name === 'consent') consent = checked
+  else if (name === 'remove_photo') removesPhoto = checked
+  else fields.take(event)
+  if (name === 'trade') say('')
+}
+
+const form = () => {
+  const typed = fields.values
+  const text = (
+    name: keyof typeof typed,
+    label: string,
+    rules: object,
+    hint?: string,
+  ) => html`<div class="field">
+    ${field({ name, id: `art-${name}`, label, value: typed[name], ...rules })}
+    ${hint ? html`<small>${hint}</small>` : nothing}
+  </div>`
+  return html`<form id="artisanForm" class="stack" @input=${take} @submit=${save}>
+    <p>One listing per member. Share only work you actually do.</p>
+    ${text('business_name', 'Your name or business name', {
+      ...{ least: 2, most: 60, required: true, placeholder: 'For example: Sade’s Tailoring' },
+    })}
+    <div>
+      ${choice({
+        ...{ name: 'trade', id: 'art-trade', label: 'Type of work', value: typed.trade, required: true },
+        options: [['', 'Choose your type of work'], ...KINDS_OF_WORK.map((kind) => [kind, kind] as const)],
+      })}
+    </div>
+    <div class="field">
+      <label for="art-years">Years of experience</label>
+      <input
+        id="art-years"
+        name="experience_years"
+        type="number"
+        inputmode="numeric"
+        min="0"
+        max="80"
+        step="1"
+        required
+        placeholder="0 if you are just starting"
+        .value=${typed.experience_years}
+      />
+    </div>
+    ${
+      isOther(typed.trade)
+        ? text('other_work', 'Name your work', {
+            ...{ least: 2, most: 80, required: true, placeholder: 'For example: bicycle repair' },
+          })
+        : nothing
+    }
+    ${text(
+      'address',
+      'Work address',
+      { least: 3, most: 160, required: true, placeholder: 'Workshop, street or landmark in Arkelo' },
+      'For online or mobile services, say “Online” or the places you visit. Use a work address you are happy to share.',
+    )}
+    ${text(
+      'phone',
+      'Phone number (optional)',
+      { type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'For example: 08012345678' },
+      'Use a work number you agree to show to signed-in members.',
+    )}
+    ${text('description', 'What work do you do?', {
+      ...{ lines: 3, least: 10, most: 400, required: true },
+      placeholder: 'For example: I sew school uniforms and repair clothes.',
+    })}
+    ${text('availability', 'When are you available? (optional)', {
+      ...{ most: 80, placeholder: 'For example: Monday to Saturday, 8 am–6 pm' },
+    })}
+    <div class="field">
+      <label for="art-photo">Photo of your work (optional)</label>
+      <input id="art-photo" type="file" accept=${TYPES.join()} @change=${choosePhoto} />
+      <small>One JPG, PNG or WebP photo, up to 5 MB. Add your own work.</small>
+      ${thumbsOf(photos, { locked: directory.busy })}
+    </div>
+    ${directory.mine?.photo_path ? tick('remove_photo', 'Remove my current work photo', removesPhoto) : nothing}
+    ${tick(
+      'consent',
+      'I agree to show my name, work address, phone number (if added), experience, work details and photo to signed-in Tavro members. Members can contact me or send a private chat request.',
+      consent,
+      true,
+    )}
+    <p class="soft">
+      Add phone numbers only in the phone field. Use a work address, and agree on prices before work starts.
+    </p>
+    ${panelStatus()}
+    <div class="actions">
+      <button class="btn" type="button" data-art="cancel" ?disabled=${directory.busy}>Cancel</button>
+      <button class="btn primary" type="submit" ?disabled=${directory.busy}>Save my listing</button>
+    </div>
+  </form>`
+}
+
+async function choosePhoto(event: Event): Promise<void> {
+  const [file] = takeFiles(event.target as HTMLInputElement)
+  if (photos.count) photos.clear()
+  uploaded = null
+  if (!file) return
+  if (!TYPES.includes(file.type) || file.size > MOST_BYTES) return say(WRONG_PHOTO)
+  // The place where it was taken stays on the phone.
+  const photo = await shrink(file).catch(() => null)
+  if (!photo || photo.size > MOST_BYTES) return say(WRONG_PHOTO)
+  photos.put(photo)
+}
+
+function save(event: Event): void {
+  event.preventDefault()
+  void run(async () => {
+    const me = uid()
+    const old = directory.mine?.photo_path ?? ''
+    const photo = photos.items[0]?.file
+    if (photo) {
+      say('Uploading your photo…')
+      uploaded =
+        uploaded?.photo === photo
+          ? uploaded
+          : { photo, path: `${me}/${crypto.randomUUID()}.${EXT[photo.type]}` }
+      await uploadFile(WORK_PHOTOS, uploaded.path, photo)
+    }
+    if (me !== uid()) throw new Error('Sign in again before saving.')
+
+    const path = uploaded?.path ?? (removesPhoto ? '' : old)
+    try {
+      await saveWork(toSave(fields.values, path, removesPhoto))
+    } catch (error) {
+      // Without an answer it may have been saved: then the photo is the listing's, and the next try sends both again.
+      if (uploaded && !wasUnreached(error as Error)) {
+        void dropWorkPhoto(uploaded.path)
+        uploaded = null
+      }
+      throw error
+    }
+    if (old && old !== path) void dropWorkPhoto(old)
+    closePanel()
+    await load()
+    say('Your work listing is saved. Members can now find you.')
+  })
+}

@@ -1,0 +1,68 @@
+import { html, nothing } from 'lit-html'
+import { renderPlace } from '../../core/frame'
+import { byId } from '../../ui/draw'
+import { prefersStill } from '../../ui/motion'
+import { change, directory } from './record'
+import { explain } from './rules'
+
+/** The one panel over the search: it asks, or holds the member's own listing. */
+interface Panel {
+  title: string
+  body: () => unknown
+  onClose?: () => void
+}
+let panel: Panel | null = null
+let status = ''
+
+export function openPanel(next: Panel): void {
+  closePanel()
+  panel = next
+  renderPlace()
+  const area = byId('artisanPanel')
+  area?.scrollIntoView({ block: 'start', behavior: prefersStill() ? 'auto' : 'smooth' })
+  area?.querySelector<HTMLElement>('input, select, textarea, button')?.focus({ preventScroll: true })
+}
+
+export function closePanel(): boolean {
+  if (!panel) return false
+  const { onClose } = panel
+  panel = null
+  status = ''
+  onClose?.()
+  renderPlace()
+  return true
+}
+
+export const isPanelOpen = () => panel !== null
+
+/** Says something in the panel, or beside the list while none is open. */
+export function say(sentence: string): void {
+  if (!panel) return change({ status: sentence })
+  status = sentence
+  renderPlace()
+}
+
+export const panelArea = () => html`<section
+  id="artisanPanel"
+  class="panel"
+  aria-live="polite"
+  aria-label=${panel?.title ?? nothing}
+  ?hidden=${!panel}
+>
+  ${panel ? html`<h2>${panel.title}</h2>${panel.body()}` : nothing}
+</section>`
+
+export const panelStatus = () => html`<p class="status" role="status">${status}</p>`
+
+/** Runs one action; while it does, no other button answers. */
+export async function run(work: () => Promise<unknown>): Promise<void> {
+  if (directory.busy) return
+  change({ busy: true })
+  try {
+    await work()
+  } catch (error) {
+    say(explain(error))
+  } finally {
+    change({ busy: false })
+  }
+}

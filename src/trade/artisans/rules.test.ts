@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { type Artisan, experienceOf, explain, toSave, typedOf, workOf } from './rules'
+
+const artisan = (more: object) => more as unknown as Artisan
+
+test.each([
+  [0, 'Experience: Just starting'],
+  [1, 'Experience: 1 year'],
+  [12, 'Experience: 12 years'],
+  [null, ''],
+])('%s years', (years, line) => expect(experienceOf(artisan({ experience_years: years }))).toBe(line))
+
+test('work that no list names goes by its own name, and only then', () => {
+  const repairer = { ...typedOf(null), trade: 'Other work', other_work: 'Bicycle repair' }
+  expect(workOf(artisan({ trade: 'Other trade', other_work: 'Bicycle repair' }))).toBe('Bicycle repair')
+  expect(toSave(repairer, '', false)).toMatchObject({ other_work: 'Bicycle repair' })
+  expect(toSave({ ...repairer, trade: 'Tailor' }, '', true)).not.toHaveProperty('other_work')
+})
+
+test.each([
+  ['Keep phone numbers in the phone field.', 'Keep phone numbers in the phone field.'],
+  ['Failed to fetch', 'That did not work. Check your connection and try again.'],
+])('the failure "%s"', (message, said) => expect(explain(new Error(message))).toBe(said))

@@ -1,0 +1,220 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isMine } from '../../core/people'
+import { isMeKnown, profileComplete } from '../../core/rights'
+import { draw } from '../../ui/draw'
+import { optionsOf } from '../../ui/field'
+import { icon } from '../../ui/icon'
+import { closePanel, panelArea } from './panel'
+import { directory, load } from './record'
+import { type Artisan, experienceOf, KINDS_OF_WORK, standingOf, workOf } from './rules'
+
+export function drawDirectory(section: HTMLElement): void {
+  const { mine, admin, review, status, busy, rows, total, loading } = directory
+  const isMember = profileComplete() || !isMeKnown()
+  draw(
+    section,
+    html`<div class="stack">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="back">← Back</button>
+        <small>${icon('artisans')} WORKERS FROM OUR COMMUNITY</small>
+        <h1>Find a Local Artisan</h1>
+        <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
+      </div>
+      <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
+      <ol class="art-steps"><li>Choose the work</li><li>Enter an address</li><li>Contact the worker</li></ol>
+      ${panelArea()}${searchForm()}
+      <div class="row-of">
+        <h2>${heading(isMember)}</h2>
+        <button class="btn plain" type="button" data-art="clear">Clear search</button>
+        ${
+          admin
+            ? html`<button class="btn small" type="button" data-art="review" aria-pressed=${review} ?disabled=${busy}>
+                ${review ? 'Show member listings' : 'Admin: review listings'}
+              </button>`
+            : nothing
+        }
+      </div>
+      <p class="status" role="status">${status}</p>
+      ${ownNote()}
+      <div class="art-list">${isMember ? results() : invitation}</div>
+      ${
+        isMember && rows.length < total
+          ? html`<button class="btn" type="button" data-art="more" ?disabled=${busy || loading}>Show more workers</button>`
+          : nothing
+      }
+      <div class="notice">
+        <p>
+          <b>Talk and agree before work starts.</b> Ask about the price, timing and experience. These listings are added by
+          members; Tavro has not checked their qualifications or work. Members choose which work phone number and address to
+          share. You can also use private chat. Report a listing if something is wrong.
+        </p>
+      </div>
+    </div>`,
+  )
+}
+
+const button = (action: string, label: string, kind = '') =>
+  html`<button class="btn ${kind}" type="button" data-art=${action} ?disabled=${directory.busy}>${label}</button>`
+
+function heading(isMember: boolean) {
+  const { loaded, total, review } = directory
+  if (!isMember) return 'Find workers in Arkelo'
+  if (!loaded) return 'Local workers'
+  return `${total} ${total === 1 ? 'worker' : 'workers'}${review ? ' · admin view' : ''}`
+}
+
+const type = ({ target }: Event) => {
+  const { name, value } = target as HTMLInputElement
+  directory.typed = { ...directory.typed, [name]: value }
+}
+
+function search(event: Event): void {
+  event.preventDefault()
+  const { q, trade, area } = directory.typed
+  directory.search = { q: q.trim(), trade, area }
+  closePanel()
+  if (profileComplete()) void load()
+  else window.TavroCommunity.signIn()
+}
+
+const searchForm = () => {
+  const { q, trade, area } = directory.typed
+  const kinds = KINDS_OF_WORK.map((kind) => [kind, kind] as const)
+  return html`<form id="artisanSearch" class="stack" @input=${type} @submit=${search}>
+    <div class="field">
+      <label for="art-find-trade">Type of work</label>
+      <select id="art-find-trade" name="trade">${optionsOf([['', 'All types of work'], ...kinds], trade)}</select>
+    </div>
+    <div class="field">
+      <label for="art-find-area">Address</label>
+      <input
+        id="art-find-area"
+        name="area"
+        type="search"
+        maxlength="160"
+        placeholder="Street, landmark or neighbourhood"
+        .value=${live(area)}
+      />
+    </div>
+    <div class="field">
+      <label for="art-find-q">Search by name or work</label>
+      <input
+        id="art-find-q"
+        name="q"
+        type="search"
+        maxlength="80"
+        placeholder="For example: tailoring or IT"
+        .value=${live(q)}
+      />
+    </div>
+    <div><button class="btn primary" type="submit" ?disabled=${directory.busy}>Find workers</button></div>
+  </form>`
+}
+
+function ownNote() {
+  const { mine } = directory
+  if (mine?.blocked) {
+    return html`<p class="notice err">
+      Your listing is hidden by an admin. ${mine.moderation_note || 'Please contact a site admin if you need help.'}
+    </p>`
+  }
+  if (!mine || mine.enabled) return nothing
+  return html`<p class="notice">
+    <span>
+      Your listing is hidden.
+      <button class="btn plain" type="button" data-art="edit">Edit and publish it again</button> when you are ready.
+    </span>
+  </p>`
+}
+
+const invitation = html`<div class="empty small">
+  <p><b>Sign in to find a worker</b></p>
+  <p>Members can see work listings and send private chat requests.</p>
+  <button class="btn primary" type="button" data-art="signin">Sign in</button>
+</div>`
+
+function results() {
+  const { rows, loaded, loading, search } = directory
+  if (!loaded) {
+    return loading || !isMeKnown()
+      ? html`<p class="loading">Loading workers…</p>`
+      : html`<div class="fail"><span>We could not load the directory.</span>${button('retry', 'Try again')}</div>`
+  }
+  if (rows.length) return repeat(rows, ({ user_id }) => user_id, card)
+  return search.q || search.trade || search.area
+    ? html`<div class="empty small">
+        <p><b>No workers match this search yet</b></p>
+        <p>Try another type of work or address, or clear the search.</p>
+        ${button('clear', 'See all workers')}
+      </div>`
+    : html`<div class="empty small">
+        <p><b>No artisans listed yet</b></p>
+        <p>Do you work as an artisan in Arkelo? Add your work so members can find you.</p>
+        ${button('edit', 'List my work')}
+      </div>`
+}
+
+const card = (artisan: Artisan) => {
+  const { user_id, business_name, display_name, address, area, phone, description, availability } = artisan
+  const own = isMine(user_id)
+  const experience = experienceOf(artisan)
+  return html`<article class="card stack" data-artisan=${user_id}>
+    ${photo(artisan)}
+    <p><span class="tag">${workOf(artisan)}</span></p>
+    <div>
+      <h3>${business_name}</h3>
+      <p class="soft">${display_name}${own ? ' · You' : ''}</p>
+    </div>
+    <p>Address: ${address || area || 'Not added'}</p>
+    ${experience ? html`<p>${experience}</p>` : nothing}
+    ${phone ? html`<p>Phone: <a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a></p>` : nothing}
+    <p class="art-text">${description}</p>
+    ${availability ? html`<p>Available: ${availability}</p>` : nothing}
+    ${buttons(artisan, own)}
+  </article>`
+}
+
+const photo = ({ photo_path, business_name }: Artisan) => {
+  const address = directory.photos.get(photo_path)
+  return html`<div class="art-photo">
+    ${icon('artisans')}<small>Work photo not added</small>
+    ${
+      address
+        ? html`<img
+            src=${address}
+            alt="Work photo shared by ${business_name}"
+            loading="lazy"
+            @error=${({ target }: Event) => {
+              ;(target as HTMLElement).hidden = true
+            }}
+          />`
+        : nothing
+    }
+  </div>`
+}
+
+function buttons(artisan: Artisan, own: boolean) {
+  const { user_id: id, blocked, enabled } = artisan
+  const { busy, review } = directory
+  return html`<div class="row-of">
+      ${
+        own
+          ? html`${button('edit', 'Edit my listing')}${!blocked && enabled ? button('hide', 'Hide my listing') : nothing}`
+          : html`<button class="btn primary" type="button" data-art-contact=${id} ?disabled=${busy}>Contact artisan</button>
+              <button class="btn plain" type="button" data-art-report=${id} ?disabled=${busy}>Report listing</button>`
+      }
+    </div>
+    ${
+      review
+        ? html`<div class="mod">
+            <span>${standingOf(artisan)}</span>
+            <button class="btn small" type="button" data-art-admin=${id} data-blocked=${blocked} ?disabled=${busy}>
+              ${blocked ? 'Restore listing' : 'Hide as admin'}
+            </button>
+            <button class="btn small" type="button" data-art-reports=${id} ?disabled=${busy}>Read reports</button>
+          </div>`
+        : nothing
+    }`
+}
