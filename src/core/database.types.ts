@@ -1642,6 +1642,37 @@ export type Database = {
         }
         Returns: Json
       }
+      tav_artisan_action: {
+        Args: {
+          p_action: string | null
+          p_artisan?: string | null
+          p_note?: string | null
+          p_reason?: string | null
+        }
+        Returns: undefined
+      }
+      tav_artisan_directory: {
+        Args: {
+          p_area?: string | null
+          p_offset?: number | null
+          p_query?: string | null
+          p_review?: boolean | null
+          p_trade?: string | null
+        }
+        Returns: Json
+      }
+      tav_artisan_report_details: {
+        Args: {
+          p_artisan: string | null
+        }
+        Returns: Json
+      }
+      tav_artisan_save: {
+        Args: {
+          p_data: Json | null
+        }
+        Returns: undefined
+      }
       tav_board: {
         Args: {
           p_held?: string[] | null
