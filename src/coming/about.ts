@@ -5,14 +5,6 @@ import type { About } from '../core/feature'
 export default {
   announced: true,
   places: {
-    family: {
-      menu: [30, 'Vedor Family'],
-      preview: [
-        'Vedor Family',
-        'Stay connected with your family and Arkelo roots.',
-        'Sign in to explore the family features and take part.',
-      ],
-    },
     vantu: {
       address: '#creators',
       also: ['#vantu'],

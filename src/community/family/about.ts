@@ -1,0 +1,17 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    family: {
+      menu: [30, 'Vedor Family'],
+      narrow: true,
+      preview: [
+        'Vedor Family',
+        'Stay connected with your family and Arkelo roots.',
+        'Sign in to explore the family features and take part.',
+      ],
+    },
+  },
+  taps: ['fam-*'],
+  load: () => import('./family'),
+} satisfies About

@@ -1,0 +1,97 @@
+import { errMsg, rowsChanged, wasUnreached } from '../../core/backend'
+import type { Database } from '../../core/database.types'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+
+type Functions = Database['public']['Functions']
+export type Match = Functions['find_family_matches']['Returns'][number]
+export type Request = Functions['family_requests']['Returns'][number]
+export type Connection = Functions['family_connections']['Returns'][number]
+
+/** What a member may know of the family, in the order of the form. */
+export const FIELDS = {
+  family_surname: 'Family surname',
+  father_family_name: "Father's family name",
+  mother_maiden_name: "Mother's maiden name",
+  ancestral_compound: 'Ancestral compound (Agbo Ilé)',
+  grandfather_name: "Grandfather's name",
+  grandmother_name: "Grandmother's name",
+  great_grandfather_name: "Great-grandfather's name",
+  great_grandmother_name: "Great-grandmother's name",
+  family_oriki: 'Family Oríkì',
+  ancestral_quarter: 'Quarter or village in Arkelo',
+  country_of_residence: 'Country of residence',
+}
+export type Field = keyof typeof FIELDS
+export type Identity = Record<Field, string> & { discoverable: boolean }
+
+export const NAMES = Object.keys(FIELDS) as Field[]
+
+export const emptyIdentity = (): Identity => ({
+  ...(Object.fromEntries(NAMES.map((name) => [name, ''])) as Record<Field, string>),
+  discoverable: false,
+})
+
+/** The backend's own words where there are some for members. */
+function reason(error: { code?: string; message: string } | null, otherwise: string): string {
+  return error && wasUnreached(error) ? 'Check your connection and try again.' : errMsg(error, otherwise)
+}
+
+const must = <Answer extends { data: unknown; error: { message: string } | null }>(
+  answer: Answer,
+  otherwise: string,
+) => {
+  if (answer.error) throw new Error(reason(answer.error, otherwise))
+  return answer.data as NonNullable<Answer['data']>
+}
+
+export async function readFamily() {
+  const sb = state.sb!
+  const failed = 'Could not load your family profile.'
+  const [profile, requests, connections] = await Promise.all([
+    sb.from('family_profiles').select().eq('user_id', uid()!).maybeSingle(),
+    sb.rpc('family_requests'),
+    sb.rpc('family_connections'),
+  ])
+  const known: Partial<Identity> | null = must(profile, failed)
+  return {
+    profile: { ...emptyIdentity(), ...known },
+    requests: must(requests, failed) as Request[],
+    connections: must(connections, failed) as Connection[],
+  }
+}
+
+export async function findMatches(): Promise<Match[]> {
+  return must(await state.sb!.rpc('find_family_matches'), 'Could not search.')
+}
+
+// ---- Writing: null when it is stored, else why it is not
+
+interface Answer {
+  data: unknown
+  error: { code?: string; message: string } | null
+}
+const outcome = (answer: Answer, otherwise: string) =>
+  rowsChanged(answer) ? null : reason(answer.error, otherwise)
+
+export async function saveIdentity(identity: Identity): Promise<string | null> {
+  const fields = Object.fromEntries(NAMES.map((name) => [name, identity[name].trim()]))
+  const row = { user_id: uid()!, ...fields, discoverable: identity.discoverable }
+  return outcome(await state.sb!.from('family_profiles').upsert(row).select('user_id'), 'Could not save.')
+}
+
+const relationships = () => state.sb!.from('family_relationships')
+
+export async function connect(relative_id: string): Promise<string | null> {
+  const row = { requester_id: uid()!, relative_id, relationship: 'Possible relative' }
+  const answer = await relationships().insert(row).select('id')
+  return /unique|duplicate/i.test(answer.error?.message ?? '')
+    ? 'You already have a connection with this member.'
+    : outcome(answer, 'Could not send request.')
+}
+
+export const reply = async (id: string, status: 'accepted' | 'declined') =>
+  outcome(await relationships().update({ status }).eq('id', id).select('id'), 'Could not update.')
+
+export const remove = async (id: string) =>
+  outcome(await relationships().delete().eq('id', id).select('id'), 'Could not remove.')

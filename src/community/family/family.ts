@@ -1,0 +1,108 @@
+import type { Feature, Tap } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { whenTold } from '../../core/told'
+import { MINUTE } from '../../lib/time'
+import { expose } from '../../ui/expose'
+import { connect, findMatches, NAMES, remove, reply, saveIdentity } from './data'
+import { family, fields, forget, load, type Tab } from './record'
+import { drawFamily } from './view'
+
+// Members write down what they know of their family, find possible relatives, and connect when both agree.
+
+declare global {
+  interface Window {
+    TavroFamily: typeof TavroFamily
+  }
+}
+export const TavroFamily = { sync: renderPlace }
+expose('TavroFamily', TavroFamily)
+
+// Somebody asks, answers or leaves.
+whenTold('family', load, MINUTE, { asksFirst: false })
+
+function openTab(tab: string): void {
+  Object.assign(family, { tab: tab as Tab, status: '' })
+  renderPlace()
+}
+
+/** One thing at a time; it gives the sentence that tells the member how it ended. */
+const alone =
+  (work: Tap): Tap =>
+  async (id, control) => {
+    if (family.busy) return
+    Object.assign(family, { busy: true, status: '' })
+    renderPlace()
+    try {
+      family.status = String((await work(id, control)) ?? '')
+    } catch (error) {
+      family.status = (error as Error).message
+    }
+    family.busy = false
+    renderPlace()
+  }
+
+async function save(): Promise<string> {
+  const typed = fields.values
+  const refused = await saveIdentity(typed)
+  if (refused) throw new Error(refused)
+  const trimmed = Object.fromEntries(NAMES.map((name) => [name, typed[name].trim()]))
+  family.profile = { ...typed, ...trimmed }
+  fields.forget()
+  return 'Family identity saved.'
+}
+
+async function find(): Promise<string> {
+  family.tab = 'find'
+  renderPlace()
+  family.matches = await findMatches()
+  if (family.matches.length) return ''
+  return family.profile?.discoverable
+    ? 'No possible relatives found yet. Check back as more members add their family details.'
+    : 'Turn on “Allow other members to discover me”, save, then try again.'
+}
+
+async function ask(relative: string): Promise<string> {
+  const refused = await connect(relative)
+  if (refused) return refused
+  family.matches = family.matches.filter(({ relative_id }) => relative_id !== relative)
+  await load()
+  return 'Family connection request sent.'
+}
+
+async function accept(id: string): Promise<string> {
+  const refused = await reply(id, 'accepted')
+  if (refused) return refused
+  await load()
+  family.tab = 'family'
+  return 'You are now connected.'
+}
+
+async function decline(id: string): Promise<string> {
+  const refused = await reply(id, 'declined')
+  await load()
+  return refused ?? 'Request declined.'
+}
+
+async function takeBack(id: string): Promise<string> {
+  if (!confirm('Remove this family connection?')) return ''
+  const refused = await remove(id)
+  await load()
+  return refused ?? ''
+}
+
+export default {
+  draw: { family: drawFamily },
+  enter: { family: load },
+  refresh: load,
+  signedOut: forget,
+  taps: {
+    'fam-tab': openTab,
+    'fam-save': alone(save),
+    'fam-save-find': alone(() => save().then(find)),
+    'fam-find': alone(find),
+    'fam-connect': alone(ask),
+    'fam-accept': alone(accept),
+    'fam-decline': alone(decline),
+    'fam-remove': alone(takeBack),
+  },
+} satisfies Feature

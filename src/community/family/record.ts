@@ -1,0 +1,42 @@
+import { renderPlace } from '../../core/frame'
+import { keptForm } from '../../core/kept-form'
+import { uid } from '../../core/people'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { merged } from '../../ui/merged'
+import { type Connection, emptyIdentity, type Identity, type Match, type Request, readFamily } from './data'
+
+export type Tab = 'me' | 'find' | 'requests' | 'family' | 'unite'
+
+/** What the member knows of the family, and who else is part of it. */
+export const family = {
+  tab: 'me' as Tab,
+  /** Null until it could be read: nothing is edited in place of what is stored. */
+  profile: null as Identity | null,
+  matches: [] as Match[],
+  requests: [] as Request[],
+  connections: [] as Connection[],
+  error: '',
+  status: '',
+  busy: false,
+}
+
+/** What was typed outlives a redraw and a reload until it is saved. */
+export const fields = keptForm<Identity>('family identity', () => family.profile ?? emptyIdentity())
+
+export const load = merged(async () => {
+  const member = uid()
+  if (!state.sb || !member || !profileComplete()) return undefined
+  try {
+    const read = await readFamily()
+    if (member === uid()) Object.assign(family, read, { error: '' })
+  } catch (error) {
+    if (member === uid()) family.error = (error as Error).message
+  }
+  if (state.view === 'family') renderPlace()
+  return undefined
+})
+
+export function forget(): void {
+  Object.assign(family, { profile: null, matches: [], requests: [], connections: [], error: '', status: '' })
+}
