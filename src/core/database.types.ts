@@ -390,6 +390,86 @@ export type Database = {
           { foreignKeyName: 'chat_reports_message_id_fkey'; columns: ['message_id']; isOneToOne: false; referencedRelation: 'chat_messages'; referencedColumns: ['id'] },
         ]
       }
+      family_profiles: {
+        Row: {
+          ancestral_compound: string
+          ancestral_quarter: string
+          country_of_residence: string
+          discoverable: boolean
+          family_oriki: string
+          family_surname: string
+          father_family_name: string
+          grandfather_name: string
+          grandmother_name: string
+          great_grandfather_name: string
+          great_grandmother_name: string
+          mother_maiden_name: string
+          user_id: string
+        }
+        Insert: {
+          ancestral_compound?: string
+          ancestral_quarter?: string
+          country_of_residence?: string
+          discoverable?: boolean
+          family_oriki?: string
+          family_surname?: string
+          father_family_name?: string
+          grandfather_name?: string
+          grandmother_name?: string
+          great_grandfather_name?: string
+          great_grandmother_name?: string
+          mother_maiden_name?: string
+          user_id: string
+        }
+        Update: {
+          ancestral_compound?: string
+          ancestral_quarter?: string
+          country_of_residence?: string
+          discoverable?: boolean
+          family_oriki?: string
+          family_surname?: string
+          father_family_name?: string
+          grandfather_name?: string
+          grandmother_name?: string
+          great_grandfather_name?: string
+          great_grandmother_name?: string
+          mother_maiden_name?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'family_profiles_user_id_fkey'; columns: ['user_id']; isOneToOne: true; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
+      family_relationships: {
+        Row: {
+          created_at: string
+          id: string
+          relationship: string
+          relative_id: string
+          requester_id: string
+          status: string
+        }
+        Insert: {
+          created_at?: string
+          id?: string
+          relationship?: string
+          relative_id: string
+          requester_id: string
+          status?: string
+        }
+        Update: {
+          created_at?: string
+          id?: string
+          relationship?: string
+          relative_id?: string
+          requester_id?: string
+          status?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'family_relationships_relative_id_fkey'; columns: ['relative_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+          { foreignKeyName: 'family_relationships_requester_id_fkey'; columns: ['requester_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
+        ]
+      }
       hosts: {
         Row: {
           user_id: string
@@ -1495,6 +1575,18 @@ export type Database = {
           p_reason: string | null
         }
         Returns: undefined
+      }
+      family_connections: {
+        Args: Record<PropertyKey, never>
+        Returns: { id: string; other_id: string; other_name: string; country: string }[]
+      }
+      family_requests: {
+        Args: Record<PropertyKey, never>
+        Returns: { id: string; direction: string; other_id: string; other_name: string }[]
+      }
+      find_family_matches: {
+        Args: Record<PropertyKey, never>
+        Returns: { relative_id: string; country: string; match_score: number }[]
       }
       get_prize_details: {
         Args: {
