@@ -53,7 +53,6 @@ interface Tool {
 export function dock(session: LiveSession) {
   if (!isIn() || session.status !== 'live') return nothing
   const tools = toolsFor(session)
-  const button = (tool: Tool) => draw(tool)
   return html`<div class="lr-dock">
     ${recordingMark(session)}
     <div class="lr-line">
@@ -71,7 +70,7 @@ export function dock(session: LiveSession) {
       ${repeat(
         tools.filter(({ isRare }) => !isRare),
         ({ does }) => `${does}`,
-        button,
+        draw,
       )}
     </div>
     ${pager()}

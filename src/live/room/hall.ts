@@ -16,6 +16,8 @@ import { isHost, isIn, now, people, redraw } from './visit'
 export function hallArea(session: LiveSession) {
   const isLive = session.status === 'live'
   const connected = isLive && isIn()
+  // Members come in without a tap, and need no way in meanwhile.
+  const isOut = isLive && !connected && now.visit.state !== 'connecting'
   return html`
     <section
       id="liveHall"
@@ -30,7 +32,7 @@ export function hallArea(session: LiveSession) {
           ? html`<details ?open=${!isLive}><summary>Meeting invitation</summary>${hostPanel(session.id)}</details>`
           : nothing
       }
-      ${isLive ? nothing : preparation(session)} ${isLive && !connected ? wayIn() : nothing}
+      ${isLive ? nothing : preparation(session)} ${isOut ? wayIn() : nothing}
       ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || (isLive ? '' : now.visit.error)}</p>`}
     </section>
     ${
