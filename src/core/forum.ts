@@ -1,10 +1,12 @@
+import { MINUTE } from '../lib/time'
 import { merged } from '../ui/merged'
 import { allPages } from './backend'
 import { render, renderPlace } from './frame'
-import { loadMembers } from './me'
+import { loadMe, loadMembers } from './me'
 import { holdPeople, repliesTo, strangers, uid } from './people'
 import { toReply, toThread } from './rows'
 import { type MemberId, type Reply, state, type Thread } from './state'
+import { wake } from './wake'
 import { wanted } from './wanted'
 
 // The page holds the posts that it shows or has shown, with their people and counts, and never the town's whole past.
@@ -36,7 +38,10 @@ async function readForum(): Promise<boolean> {
   if (state.view === 'thread' && state.open) held.add(state.open)
 
   const take = reading(held)
-  const { data, error } = await sb.rpc('tav_board', { p_held: [...held] })
+  // A dead line that the device takes for a live one would never end the wait.
+  const { data, error } = await sb
+    .rpc('tav_board', { p_held: [...held] })
+    .abortSignal(AbortSignal.timeout(30_000))
   // Somebody else is here by now, who has asked for a reading of their own.
   if (me !== uid()) return true
   if (error) return failed()
@@ -47,13 +52,34 @@ async function readForum(): Promise<boolean> {
   profiles.forget()
   tags.forget()
   state.status = 'ready'
+  pause = SHORTEST
   if (state.view === 'members') await loadMembers()
   return true
 }
 
 function failed(): false {
   state.status = 'error'
+  clearTimeout(asking)
+  asking = setTimeout(askAgain, pause)
+  pause = Math.min(pause * 2, MINUTE)
   return false
+}
+
+const isMissing = () => state.status === 'error'
+const SHORTEST = 3000
+let pause = SHORTEST
+let asking: ReturnType<typeof setTimeout> | undefined
+
+/** The page fills by itself once the backend is back, with everything else that got no answer meanwhile. */
+async function askAgain(): Promise<void> {
+  // A device without a network says when it has one again.
+  if (!isMissing() || !navigator.onLine) return
+  if (document.hidden) return document.addEventListener('visibilitychange', askAgain, { once: true })
+  await loadAll()
+  if (isMissing()) return
+  await loadMe()
+  wake()
+  render()
 }
 
 // ---- Posts

@@ -21,7 +21,7 @@ export function render(): void {
   renderPlace()
   for (const record of records()) record.everywhere?.()
   drawAdverts()
-  if (state.status !== 'loading' || state.view !== 'list') seen()
+  if (state.status !== 'loading' || state.isLate || state.view !== 'list') seen()
 }
 
 let seen: () => void

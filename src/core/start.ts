@@ -63,6 +63,10 @@ export async function start(): Promise<void> {
   followHeldRoute()
   dispatchEvent(new Event('tavro-auth-changed'))
 
+  setTimeout(() => {
+    state.isLate = true
+    if (state.status === 'loading') render()
+  }, 3000)
   const firstLoad = loadAll()
   void followChanges()
   await loadMe()

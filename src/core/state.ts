@@ -136,6 +136,8 @@ export const state = {
   sb: null as Client | null,
   cfg: null as { supabaseUrl: string } | null,
   status: 'loading' as 'loading' | 'ready' | 'error' | 'unconfigured',
+  /** The first answer takes longer than a member waits without a word. */
+  isLate: false,
 
   // Who is here, and what the member may do.
   session: null as Session | null,

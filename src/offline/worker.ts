@@ -69,14 +69,20 @@ async function keep(request: Request, response: Response): Promise<void> {
 
 const stored = async (request: Request) => (await caches.open(CACHE)).match(storeKey(request.url))
 
-/** Pages and settings: the newest there is, and the stored copy without a network. */
+/** How long a line that seems alive may take, where a copy is here. */
+const PATIENCE = 1000
+
+/** Pages and settings: the newest there is, and the stored copy without a network, or with one that brings nothing. */
 async function networkFirst(event: FetchEvent): Promise<Response> {
   const { request } = event
+  const answer = fetch(request)
+  // Pages come with the version that holds their code: a newer one alone would find nothing to run.
+  if (request.mode !== 'navigate') {
+    event.waitUntil(answer.then((response) => keep(request, response.clone())).catch(() => {}))
+  }
   try {
-    const response = await fetch(request)
-    // Pages come with the version that holds their code: a newer one alone would find nothing to run.
-    if (request.mode !== 'navigate') event.waitUntil(keep(request, response.clone()))
-    return response
+    const inTime = await Promise.race([answer, new Promise<undefined>((done) => setTimeout(done, PATIENCE))])
+    return inTime ?? (await stored(request)) ?? (await answer)
   } catch {
     const copy = await stored(request)
     if (copy) return copy

@@ -28,7 +28,7 @@ test('a visitor reads the latest posts, and a Daily Update by its link alone', a
   const daily = await publish(town, ada, { body: 'Rain over the hills tonight.' })
   // More than the home page shows.
   await town.sql(
-    "insert into threads (title, body, author_id) select 'Daily ' || n, '', $1 from generate_series(1, 20) n",
+    "insert into threads (title, body, author_id) select 'Daily ' || n, 'Rain', $1 from generate_series(1, 20) n",
     [ada.id],
   )
 

@@ -23,6 +23,11 @@ function noticeNow(): Notice | null {
   if (state.status === 'error') {
     return { style: 'err', text: 'The forum could not load. Check your connection and reload the page.' }
   }
+  if (state.status === 'loading' && state.isLate) {
+    return {
+      text: 'Tavro has not answered yet. Check your connection; the posts come as soon as it answers.',
+    }
+  }
   if (state.ban) {
     const { until, reason } = state.ban
     const end = Number.isFinite(until) ? ` until ${fmtHere(until)}` : ''
