@@ -47,3 +47,22 @@ test('the bell counts what is new, leads there, and keeps what waits for an answ
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   await expect(page.locator('#tavActivityPanel')).not.toContainText('Bola')
 })
+
+test('the settings show as soon as their code has come, however late', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  let bring = () => {}
+  const isAwaited = new Promise<void>((done) => {
+    bring = done
+  })
+  await page.route(/\/settings-[^/]*\.js/, async (route) => {
+    await isAwaited
+    await route.continue()
+  })
+  await page.goto('/')
+  await bell(page).tap()
+  await expect(page.getByText('No notifications yet.')).toBeVisible()
+  await page.getByText('Notification settings').tap()
+  await expect(page.locator('#tavNotificationSettings')).toHaveText('')
+  bring()
+  await expect(page.locator('#tavNotificationSettings')).toContainText(/notifications/i)
+})

@@ -135,6 +135,8 @@ function follow(notice: Notice): void {
 
 export default {
   taps: { alerts: toggle },
+  // The settings are another feature's, and their code may come after the panel.
+  everywhere: paint,
   close,
   signedOut: () => {
     notices = null
