@@ -177,4 +177,11 @@ begin
     values (payment.target::uuid, payment.payer_id, 'arkelo')
     on conflict do nothing;
   end if;
+  -- Paid in two open pages at once: the money of one goes back.
+  if exists (
+    select from payments
+    where payer_id = payment.payer_id and purpose = 'event_fee' and target = payment.target and state = 'settled'
+  ) then
+    perform app.log_action('must give back a second ticket of', payment.payer_id, payment.reference);
+  end if;
 end $$;

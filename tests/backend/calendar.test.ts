@@ -94,12 +94,24 @@ test('three suggestions of a member may wait, not four', async () => {
   expect(await town.try(people.author!, insert)).toContain('permission')
 })
 
+test('a ticket brings a place on the list, and a second one is shown to moderators', async () => {
+  const begin = `select tav_pay_begin('event_fee', 1500, 'a@arkelo.test', '${paid}') ->> 'reference' as reference`
+  const tickets = [await town.as(people.author!, begin), await town.as(people.author!, begin)]
+  const logged = () => town.sql(`select from mod_log where action = 'must give back a second ticket of'`)
+  for (const [index, [ticket]] of tickets.entries()) {
+    await town.sql(`select srv_payment_heard($1, 'success', 150000, 'NGN')`, [ticket!.reference])
+    expect(await logged()).toHaveLength(index)
+  }
+  const mine = `select coming_from from town_event_rsvps where event_id = '${paid}'`
+  expect(await town.as(people.author!, mine)).toEqual([{ coming_from: 'arkelo' }])
+})
+
 test.each([
   ['free', open, 'buyer', 'This event is free.'],
   ['past', over, 'buyer', 'This event has passed.'],
   ['waiting', waiting, 'buyer', 'This event is no longer on the calendar.'],
   ['paid already', paid, 'buyer', 'You have a ticket already.'],
-  ['at another price', paid, 'author', 'The price is now ₦1,500.'],
+  ['at another price', paid, 'moderator', 'The price is now ₦1,500.'],
 ])('no ticket is sold for an event that is %s', async (_, event, who, refused) => {
   const begin = `select tav_pay_begin('event_fee', 100, 'b@arkelo.test', '${event}')`
   expect(await town.try(people[who]!, begin)).toContain(refused)

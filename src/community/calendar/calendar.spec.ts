@@ -99,7 +99,7 @@ test('a suggestion waits for a moderator, and what is typed outlives news and a 
   // Deleted meanwhile: nothing is called published.
   await town.sql('delete from town_events')
   await waiting.getByRole('button', { name: 'Publish' }).click()
-  await expect(moderator.getByText('You can’t do that.')).toBeVisible()
+  await expect(moderator.getByText('This event is no longer on the calendar.')).toBeVisible()
 })
 
 test('a member buys a ticket, leaves the list and comes back to it without paying again', async ({

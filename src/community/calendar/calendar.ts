@@ -29,6 +29,7 @@ async function enter(id: string | null): Promise<void> {
   calendar.linked = id
   if (!id) return loadIfOld()
   Object.assign(calendar, { page: 'events', list: 'upcoming', isSought: true, status: '' })
+  calendar.expanded.add(id)
   renderPlace()
   await (calendar.isSought ? load() : loadIfOld())
   if (calendar.linked !== id || !calendar.isSought || calendar.error) return
@@ -37,14 +38,6 @@ async function enter(id: string | null): Promise<void> {
 }
 
 poll(() => state.view === 'calendar' && loadIfOld(), MINUTE)
-
-document.addEventListener('change', ({ target }) => {
-  if (!(target instanceof HTMLSelectElement) || target.id !== 'calShow') return
-  calendar.list = target.value
-  renderPlace()
-  // The past is read only for whoever looks at it.
-  if (calendar.list === 'past') void load()
-})
 
 function openPage(page: string): void {
   Object.assign(calendar, { page, list: 'upcoming', form: null, status: '', replying: null, deleting: null })
@@ -84,8 +77,8 @@ async function change(work: Promise<string | null>, done: string): Promise<void>
   renderPlace()
   const refused = await work.catch(() => 'That didn’t work. Check your connection and try again.')
   calendar.busy = false
-  if (refused) return say(refused)
-  Object.assign(calendar, { replying: null, deleting: null, status: done })
+  calendar.status = refused ?? done
+  if (!refused) Object.assign(calendar, { replying: null, deleting: null })
   await load()
 }
 
@@ -125,10 +118,11 @@ export default {
       calendar.status = ''
     },
   },
-  refresh: () => state.view === 'calendar' && load(),
+  refresh: () => calendar.error && load(),
   signedOut: forget,
   back() {
-    if (calendar.page === 'start') return false
+    // Whoever came by a link, or from the home page, goes back there.
+    if (calendar.page === 'start' || calendar.linked) return false
     openPage('start')
     return true
   },

@@ -135,6 +135,13 @@ export function whyNot(error: Answer['error']): string {
 
 const outcome = (answer: Answer) => (rowsChanged(answer) ? null : whyNot(answer.error))
 
+/** The same for a change of an event, which somebody may have deleted meanwhile. */
+async function outcomeOf(id: string, answer: Answer): Promise<string | null> {
+  if (answer.error || rowsChanged(answer)) return outcome(answer)
+  const { data } = await events().select('id').eq('id', id)
+  return data?.length === 0 ? 'This event is no longer on the calendar.' : outcome(answer)
+}
+
 function toRow(typed: Typed) {
   const ends = fromField(typed.ends)
   return {
@@ -162,12 +169,12 @@ export async function addEvent(id: string, typed: Typed): Promise<string | null>
 const events = () => state.sb!.from('town_events')
 
 export const changeEvent = async (id: string, typed: Typed) =>
-  outcome(await events().update(toRow(typed)).eq('id', id).select('id'))
+  outcomeOf(id, await events().update(toRow(typed)).eq('id', id).select('id'))
 
 export const publish = async (id: string) =>
-  outcome(await events().update({ status: 'published' }).eq('id', id).select('id'))
+  outcomeOf(id, await events().update({ status: 'published' }).eq('id', id).select('id'))
 
-export const remove = async (id: string) => outcome(await events().delete().eq('id', id).select('id'))
+export const remove = async (id: string) => outcomeOf(id, await events().delete().eq('id', id).select('id'))
 
 /** The member may have answered, or left the list, on another device meanwhile. */
 export async function comeFrom(event_id: string, coming_from: string, isKnown: boolean) {

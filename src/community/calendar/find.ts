@@ -1,17 +1,22 @@
 import type { Finder } from '../../core/feature'
 import { matching } from '../../core/search/find'
-import { ms } from '../../lib/time'
+import { MINUTE, ms } from '../../lib/time'
 import { readForSearch } from './data'
 import { dayOf } from './rules'
 
-let events: Awaited<ReturnType<typeof readForSearch>> | undefined
+let events: Awaited<ReturnType<typeof readForSearch>> = []
+let readAt = 0
 
 /** What is or was on the calendar, for the site search. */
 export default [
   {
     name: 'Festivals & events',
     async find(words, most) {
-      events ??= await readForSearch()
+      // Not at every key.
+      if (Date.now() - readAt > MINUTE) {
+        events = await readForSearch()
+        readAt = Date.now()
+      }
       const found = matching(events, (event) => `${event.title} ${event.place} ${event.details}`, words)
       return {
         count: found.length,

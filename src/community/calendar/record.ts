@@ -51,6 +51,13 @@ export const load = merged(async () => {
   return undefined
 })
 
+export function showList(list: string): void {
+  calendar.list = list
+  renderPlace()
+  // The past is read only for whoever looks at it.
+  if (list === 'past') void load()
+}
+
 export const loadIfOld = async () => {
   if (Date.now() - calendar.loadedAt >= 30 * SECOND) await load()
 }

@@ -10,7 +10,7 @@ import { prefersStill } from '../../ui/motion'
 import { clock } from './clock'
 import { festivalGuide } from './festivals'
 import { eventForm } from './form'
-import { calendar } from './record'
+import { calendar, showList } from './record'
 import {
   FROM,
   isOn,
@@ -24,6 +24,7 @@ import {
   tileOf,
   timeText,
 } from './rules'
+import '../community.css'
 
 export function drawCalendar(section: HTMLElement): void {
   const sought = calendar.isSought && calendar.events.find(({ id }) => id === calendar.linked)
@@ -42,7 +43,7 @@ export function drawCalendar(section: HTMLElement): void {
         <h1>Festivals & events</h1>
         <p>Find out what is happening in Arkelo.</p>
       </div>
-      <p id="calStatus" class="notice cal-status" role="status">${calendar.status || calendar.error}</p>
+      <p id="calStatus" class="notice outcome" role="status">${calendar.status || calendar.error}</p>
       ${PAGES[calendar.page]()}`,
   )
   const card = sought && byId(`event-${sought.id}`)
@@ -82,7 +83,7 @@ function events() {
     <div class="cal-tools">
       <h2 tabindex="-1">${list === 'past' ? 'Past events' : 'Upcoming events'}</h2>
       <label class="label" for="calShow">Show</label>
-      <select id="calShow">${optionsOf(LISTS, list)}</select>
+      <select id="calShow" @change=${choose}>${optionsOf(LISTS, list)}</select>
       <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
     </div>
     ${found.length ? cards(found) : html`<p class="card">${none}</p>`}
@@ -92,6 +93,8 @@ function events() {
     </p>
   </section>`
 }
+
+const choose = ({ target }: Event) => showList((target as HTMLSelectElement).value)
 
 function suggest() {
   const pending = calendar.events.filter(({ isPublished }) => !isPublished)
@@ -127,8 +130,6 @@ function card(event: TownEvent) {
   const { name, icon } = KINDS[kind]!
   const { month, day, weekday } = tileOf(event.startsAt)
   const over = isPast(event)
-  const isOpen =
-    [calendar.linked, calendar.replying, calendar.deleting].includes(id) || calendar.expanded.has(id)
   const own = ownTime(event)
   return html`<article
     id="event-${id}"
@@ -145,7 +146,7 @@ function card(event: TownEvent) {
       <p>${timeText(event)}</p>
       ${own ? html`<p class="soft">${own}</p>` : nothing} ${place ? html`<p>📍 ${place}</p>` : nothing}
     </div>
-    <details .open=${live(isOpen)} @toggle=${(toggled: Event) => remember(id, toggled)}>
+    <details .open=${live(calendar.expanded.has(id))} @toggle=${(toggled: Event) => remember(id, toggled)}>
       <summary>View event details</summary>
       <div class="stack">
         ${details ? html`<p class="cal-details">${details}</p>` : nothing}

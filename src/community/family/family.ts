@@ -93,7 +93,7 @@ async function takeBack(id: string): Promise<string> {
 export default {
   draw: { family: drawFamily },
   enter: { family: load },
-  refresh: load,
+  refresh: () => family.error && load(),
   signedOut: forget,
   taps: {
     'fam-tab': openTab,

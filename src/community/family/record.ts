@@ -1,7 +1,6 @@
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
 import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { merged } from '../../ui/merged'
 import { type Connection, emptyIdentity, type Identity, type Match, type Request, readFamily } from './data'
@@ -26,7 +25,7 @@ export const fields = keptForm<Identity>('family identity', () => family.profile
 
 export const load = merged(async () => {
   const member = uid()
-  if (!state.sb || !member || !profileComplete()) return undefined
+  if (!state.sb || !member) return undefined
   try {
     const read = await readFamily()
     if (member === uid()) Object.assign(family, read, { error: '' })

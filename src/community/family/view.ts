@@ -7,6 +7,7 @@ import { draw } from '../../ui/draw'
 import { field, tick } from '../../ui/field'
 import { type Connection, FIELDS, NAMES, type Request } from './data'
 import { family, fields, type Tab } from './record'
+import '../community.css'
 import './family.css'
 
 export function drawFamily(section: HTMLElement): void {
@@ -50,7 +51,7 @@ function tabs() {
         </button>`,
       )}
     </div>
-    <p class="notice fam-status" role="status">${family.status || family.error}</p>
+    <p class="notice outcome" role="status">${family.status || family.error}</p>
     <section class="stack">${TABS[family.tab].show()}</section>`
 }
 
