@@ -122,6 +122,41 @@ test('Back closes what is open, then goes home, then leaves', async ({ town, mem
   expect(await page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(false)
 })
 
+test('the phone’s own Back leads from a post to where the reading stopped, and keeps a half-written one', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  await town.sql(
+    `insert into threads (title, body, author_id)
+     select 'Letter ' || n, repeat('Line by line. ', 60), $1 from generate_series(1, 8) n`,
+    [ada.id],
+  )
+  const page = await memberPage(ada)
+  // Escape asks the browser to close something, as Back does; only Back comes without a key.
+  await page.addInitScript(() => {
+    addEventListener('keydown', (event) => event.stopImmediatePropagation(), true)
+  })
+  const back = () => page.keyboard.press('Escape')
+  await page.goto('/')
+  await page.waitForFunction(() => window.tavroBack)
+  const letter = page.locator('[data-open]').nth(4)
+  await letter.scrollIntoViewIfNeeded()
+  const before = await letter.boundingBox()
+  await letter.tap()
+  await expect(page).toHaveURL(/#post-/)
+  await back()
+  await expect(page).toHaveURL(/\/$/)
+  expect(await letter.boundingBox()).toEqual(before)
+
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await page.locator('#post-body').fill('Half a story')
+  await back()
+  await expect(page.locator('#post-body')).toBeHidden()
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await expect(page.locator('#post-body')).toHaveValue('Half a story')
+})
+
 test('feedback becomes a post that the member checks first', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.goto('/')

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
+import { backToList } from '../actions'
 import { config, publicUrl } from '../config'
 import { records } from '../features'
 import { findFocus, isCovered } from '../focus'
@@ -13,6 +14,7 @@ import { placeNow } from '../places'
 import { follow } from '../start'
 import { state } from '../state'
 import { wake } from '../wake'
+import { isHome, watchBack } from './back'
 
 // The page as an app: its offline worker, the ways to install it, and what the Android wrapper asks of it.
 
@@ -165,10 +167,13 @@ window.tavroBack = () => {
   }
   if (records().some(({ close }) => close?.())) return true
   if (placeNow().feature.records.some(({ back }) => back?.())) return true
-  if (state.view === 'list' && state.cat === 'home') return false
-  go('home')
+  if (isHome()) return false
+  // A post that was opened at home leads back to where the reading stopped.
+  if (state.view === 'thread' && state.cat === 'home') backToList()
+  else go('home')
   return true
 }
+watchBack(() => window.tavroBack())
 
 window.tavroCanApplyAndroidUpdate = () => {
   const focused = document.activeElement
@@ -178,8 +183,7 @@ window.tavroCanApplyAndroidUpdate = () => {
   const layers = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
   return (
     !document.hidden &&
-    state.view === 'list' &&
-    state.cat === 'home' &&
+    isHome() &&
     !isCovered() &&
     !layers.some((layer) => layer.offsetParent) &&
     !records().some(({ busy }) => busy?.()) &&
