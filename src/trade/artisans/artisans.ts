@@ -34,7 +34,7 @@ export const TavroArtisans = {
     }
     if (state.view !== 'artisans') return
     drawDirectory(section)
-    if (profileComplete() && !directory.loaded && !directory.loading && !directory.status) void load()
+    if (profileComplete() && !directory.loaded && !directory.loading && !directory.failed) void load()
   },
 }
 expose('TavroArtisans', TavroArtisans)

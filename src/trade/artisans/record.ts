@@ -16,6 +16,8 @@ const NOTHING = {
   review: false,
   loaded: false,
   loading: false,
+  /** The last attempt to read it: asked again by hand. */
+  failed: false,
   loadedAt: 0,
   /** What the list answers, and what stands in the fields. */
   search: NO_SEARCH,
@@ -43,7 +45,7 @@ const newest = latestAnswer(() => `${uid()} ${profileComplete()}`)
 export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promise<void> {
   if (!profileComplete()) return
   const { rows, search, review } = directory
-  change({ loading: true, ...(what !== 'again' && { status: 'Loading workers…' }) })
+  change({ loading: true, failed: false, ...(what !== 'again' && { status: 'Loading workers…' }) })
   try {
     await newest(
       pages(search, review, what === 'more' ? rows : [], what === 'again' ? rows.length : 1),
@@ -59,7 +61,7 @@ export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promis
       },
     )
   } catch (error) {
-    change({ loading: false, status: explain(error) })
+    change({ loading: false, failed: true, status: explain(error) })
   }
 }
 

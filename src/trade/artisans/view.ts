@@ -136,11 +136,11 @@ const invitation = html`<div class="empty small">
 </div>`
 
 function results() {
-  const { rows, loaded, loading, search } = directory
+  const { rows, loaded, failed, search } = directory
   if (!loaded) {
-    return loading || !isMeKnown()
-      ? html`<p class="loading">Loading workers…</p>`
-      : html`<div class="fail"><span>We could not load the directory.</span>${button('retry', 'Try again')}</div>`
+    return failed
+      ? html`<div class="fail"><span>We could not load the directory.</span>${button('retry', 'Try again')}</div>`
+      : html`<p class="loading">Loading workers…</p>`
   }
   if (rows.length) return repeat(rows, ({ user_id }) => user_id, card)
   return search.q || search.trade || search.area
