@@ -4,10 +4,13 @@ import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
 import { makeMember } from '../tests/support/members.ts'
 import { fillTown, memberId, postId } from './big-town.ts'
-import { kilobytes, openLine } from './line.ts'
+import { kilobytes, openLine, type Travelled } from './line.ts'
 import type { Figure } from './run.ts'
 
-/** What the site costs a phone on a metered line, and how soon it answers, in a town's first year and in its tenth. */
+/**
+ * What the site costs a phone on a metered line, and how soon it answers, in a town's first year and in its tenth;
+ * `YEARS=1` takes the first alone.
+ */
 export async function measureWeight(): Promise<Figure[]> {
   const figures: Figure[] = []
   for (const years of (process.env.YEARS ?? '1 10').split(' ').map(Number)) {
@@ -35,7 +38,7 @@ async function weigh(years: number): Promise<Figure[]> {
     await page.goto(town.siteUrl + address)
     await line.quiet()
     const travelled = line.take()
-    if (process.env.DETAILS) console.table(travelled.map(({ url, bytes }) => [url.slice(0, 110), bytes]))
+    list(travelled)
     return kilobytes(travelled)
   }
 
@@ -68,8 +71,12 @@ async function weigh(years: number): Promise<Figure[]> {
 
     const page = member.pages()[0]!
     const minutes = Number(process.env.MINUTES ?? 3)
+    // A feature may bring its code a while after the opening, once.
+    await page.waitForTimeout(60_000)
+    line.take()
     await page.waitForTimeout(minutes * 60_000)
     const idle = line.take()
+    list(idle)
     const questions = idle.filter(({ url }) => url !== 'change feed').length
     figures.push(
       {
@@ -95,6 +102,11 @@ async function weigh(years: number): Promise<Figure[]> {
     line.close()
     await town.close()
   }
+}
+
+/** `DETAILS=1` tells what makes the weight. */
+function list(travelled: Travelled[]): void {
+  if (process.env.DETAILS) console.table(travelled.map(({ url, bytes }) => [url.slice(0, 110), bytes]))
 }
 
 /** What may have happened since the morning. */
