@@ -622,10 +622,10 @@ create table app.staff_access (
   member_id   uuid primary key references auth.users on delete cascade,
   title       text not null,
   role_label  text not null default 'staff' check (role_label in ('staff', 'limited_moderator')),
-  duties      text[] not null check (duties <@ array[
+  duties      text[] not null check (cardinality(duties) <= 8 and duties <@ array[
                 'content', 'live', 'opportunities', 'marketplace', 'mediation', 'members', 'website', 'team']),
   -- Duties that this member may hand on.
-  delegable   text[] not null default '{}' check (delegable <@ duties),
+  delegable   text[] not null default '{}' check (cardinality(delegable) <= 8 and delegable <@ duties),
   accepted_at timestamptz,
   expires_at  timestamptz,
   revoked_at  timestamptz
@@ -790,7 +790,7 @@ create trigger check_warning before insert on public.warnings
 -- Features that a member may not use for a time, and daily caps. Null is no cap.
 create table app.member_limits (
   member_id    uuid primary key references auth.users on delete cascade,
-  blocked      text[] not null default '{}' check (blocked <@ array[
+  blocked      text[] not null default '{}' check (cardinality(blocked) <= 12 and blocked <@ array[
                  'posts', 'comments', 'chat', 'groups', 'selling', 'live', 'polls', 'votes', 'reactions', 'follows',
                  'competitions', 'media']),
   daily_posts  int check (daily_posts between 0 and 100),

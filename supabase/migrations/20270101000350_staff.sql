@@ -273,6 +273,13 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   from (select * from threads where p_status in ('all', status) order by created_at desc, id limit 50) newest
 $$;
 
+-- What somebody has reported about staff is for others to read and to close.
+create function app.is_about_me(p_report public.reports) returns boolean
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select not app.is_moderator()
+    and app.reported_member(p_report.target_type, p_report.target_id) is not distinct from auth.uid()
+$$;
+
 -- The oldest first: they have waited longest.
 create function app.reports_to_review() returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
@@ -281,7 +288,8 @@ language sql stable security definer set search_path = public, app, pg_temp as $
     'target_title', coalesce(post.title, ''), 'target_body', coalesce(comment.body, post.body, '')
   ) order by report.created_at, report.id), '[]')
   from (
-    select * from reports where resolved_at is null and target_type <> 'question' order by created_at, id limit 200
+    select * from reports r where resolved_at is null and target_type <> 'question' and not app.is_about_me(r)
+    order by created_at, id limit 200
   ) report
   left join replies comment on target_type = 'reply' and comment.id = target_id
   left join threads post on post.id = case target_type when 'thread' then target_id else comment.thread_id end
@@ -304,8 +312,8 @@ begin
     where id = wanted and status = 'visible' returning author_id into concerned;
   elsif p_action = 'report_resolve' then
     -- Somebody else may have closed it meanwhile.
-    update reports set resolved_at = coalesce(resolved_at, now()), resolved_by = coalesce(resolved_by, auth.uid())
-    where id = wanted returning case target_type when 'member' then target_id else reporter_id end into concerned;
+    update reports r set resolved_at = coalesce(resolved_at, now()), resolved_by = coalesce(resolved_by, auth.uid())
+    where id = wanted and not app.is_about_me(r) returning case target_type when 'member' then target_id else reporter_id end into concerned;
   end if;
   if concerned is null then
     raise exception 'This is no longer here. Refresh the list.';
@@ -424,6 +432,9 @@ begin
     else
       concerned := app.review_content(p_action, p_data);
   end case;
+  if concerned = auth.uid() and not app.is_moderator() then
+    raise exception 'Somebody else has to decide about what is yours.';
+  end if;
   perform app.note_work(
     case p_action
       when 'post_status' then case p_data ->> 'status' when 'hidden' then 'hid a post' else 'approved a post' end

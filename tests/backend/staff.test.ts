@@ -239,6 +239,29 @@ test('a post is hidden with a reason, which stays on record', async () => {
   await work(me, 'post_status', { id: post, status: 'visible', reason })
 })
 
+test('whoever only helps leaves to others what is about themselves', async () => {
+  const me = await staff(['content'])
+  const other = await staff(['content'])
+  const [own] = (await town.sql(
+    `insert into threads (title, body, author_id, status) values ('Waiting', 'For somebody else', $1, 'held') returning id`,
+    [me],
+  )) as { id: string }[]
+  const [report] = (await town.sql(
+    `insert into reports (reporter_id, target_type, target_id, reason) values ($1, 'thread', $2, 'insult') returning id`,
+    [author, own!.id],
+  )) as { id: string }[]
+  const approve = { id: own!.id, status: 'visible', reason }
+  const close = { id: report!.id, reason }
+  const reported = async (caller: string) => JSON.stringify(await work(caller, 'reports'))
+
+  expect(await work(me, 'post_status', approve)).toMatch('Somebody else has to decide')
+  expect(await reported(me)).not.toContain(report!.id)
+  expect(await work(me, 'report_resolve', close)).toMatch('no longer here')
+  expect(await reported(other)).toContain(report!.id)
+  expect(await work(other, 'post_status', approve)).toBeNull()
+  expect(await work(other, 'report_resolve', close)).toBeNull()
+})
+
 describe('a restricted member is told why', () => {
   const upload = (path: string) =>
     `insert into threads (title, images) values ('Daily update', array['${path}'])`

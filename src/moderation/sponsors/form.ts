@@ -41,6 +41,8 @@ function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enqui
     problem: null,
     busy: '',
   }
+  // Whoever comes back to an enquiry confirms its payment anew.
+  if (open.fields.values.paid) open.fields.put({ paid: false })
   renderPlace()
   byId('sp-name')?.focus({ preventScroll: true })
   bringToTop(byId('sponsorPanel'))
