@@ -25,6 +25,10 @@ export const reasonOf = (error: Failure) =>
 /** The request, or its answer, got lost on the way. */
 export const wasUnreached = ({ code, name }: Failure) => code === '' || name === 'AuthRetryableFetchError'
 
+/** The feature's sentence for a refusal, unless nobody has refused: the line was broken. */
+export const whyNot = (error: Failure | null, refusal: string) =>
+  error && wasUnreached(error) ? `That did not work. ${reasonOf(error)}` : refusal
+
 /** This part of the backend has not been set up on this deployment. */
 export const notSetUp = (error: Failure | null | undefined) =>
   /column|schema cache/i.test(error?.message ?? '')

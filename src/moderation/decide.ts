@@ -1,4 +1,4 @@
-import { rowsChanged } from '../core/backend'
+import { rowsChanged, whyNot } from '../core/backend'
 import { readAgain } from '../core/forum'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
@@ -15,8 +15,10 @@ export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   if (status === 'visible' && !(await isAsShown(table, id))) {
     return toast('This was changed a moment ago. Read it again before you approve it.')
   }
-  const changed = rowsChanged(await state.sb!.from(table).update({ status }).eq('id', id).select('id'))
-  if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
+  const result = await state.sb!.from(table).update({ status }).eq('id', id).select('id')
+  if (!rowsChanged(result)) {
+    return toast(whyNot(result.error, 'That did not work. Make sure safety.sql has been run.'))
+  }
   if (status === 'hidden') await resolveReports(type, id)
   await Promise.all([readAgain({ [table]: [id] }), loadReview()])
   toast(status === 'hidden' ? 'Hidden from members' : 'Approved. Everyone can see it now.')
@@ -47,7 +49,7 @@ export async function addWord(event: Event): Promise<void> {
   const word = filterWord(input.value)
   if (!word) return toast('Use letters, spaces or apostrophes only (2 to 40 characters).')
   const { error } = await state.sb!.from('blocked_words').insert({ word })
-  if (error && error.code !== '23505') return toast('Could not add that word.')
+  if (error && error.code !== '23505') return toast(whyNot(error, 'Could not add that word.'))
   input.value = ''
   await loadReview()
 }

@@ -24,7 +24,7 @@ export function registerTools(row: Registered) {
     ${isMe ? nothing : button('mod-warn', 'Warn')}
     ${isMe ? nothing : row.ban ? button('mod-unban', 'Lift suspension') : button('mod-ban', 'Suspend')}
     ${row.isHost || !row.minor ? button('mod-host', row.isHost ? 'Remove host' : 'Make host', !row.isHost) : nothing}
-    ${isMe || row.minor ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
+    ${isMe || row.minor || !state.staff.owner_account ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
     ${
       isSiteAdminMe() && !isMe && (row.isMod || isAdmin)
         ? button('mod-role', isAdmin ? 'Remove admin' : 'Make admin', !isAdmin, 'admin')

@@ -1,4 +1,4 @@
-import { reasonOf, rowsChanged } from '../core/backend'
+import { reasonOf, rowsChanged, whyNot } from '../core/backend'
 import { dropPhotos } from '../core/files'
 import { readAgain } from '../core/forum'
 import { render } from '../core/frame'
@@ -21,8 +21,8 @@ async function redrawMembers(): Promise<void> {
 
 export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
-  const lifted = rowsChanged(await backend().from('bans').delete().eq('user_id', id).select('user_id'))
-  if (!lifted) return toast('Could not lift the suspension.')
+  const result = await backend().from('bans').delete().eq('user_id', id).select('user_id')
+  if (!rowsChanged(result)) return toast(whyNot(result.error, 'Could not lift the suspension.'))
   await redrawMembers()
   toast(`${nameOf(id)}'s suspension has been lifted`)
 }
@@ -31,10 +31,8 @@ export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
   const path = state.people.get(id)?.avatarPath
   if (!path || !confirm(`Remove ${nameOf(id)}'s profile photo? They can add a new one.`)) return
-  const removed = rowsChanged(
-    await backend().from('profiles').update({ avatar_path: null }).eq('id', id).select('id'),
-  )
-  if (!removed) return toast('That did not work. Please try again.')
+  const result = await backend().from('profiles').update({ avatar_path: null }).eq('id', id).select('id')
+  if (!rowsChanged(result)) return toast(whyNot(result.error, 'That did not work. Please try again.'))
   dropPhotos([path])
   await readAgain({ profiles: [id] })
   toast(`${nameOf(id)}'s profile photo has been removed`)
@@ -43,8 +41,10 @@ export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
 export async function verify(button: HTMLElement): Promise<void> {
   const id = button.dataset.id!
   const verified = isGranted(button)
-  const changed = rowsChanged(await backend().from('profiles').update({ verified }).eq('id', id).select('id'))
-  if (!changed) return toast('That did not work. Make sure safety.sql has been run.')
+  const result = await backend().from('profiles').update({ verified }).eq('id', id).select('id')
+  if (!rowsChanged(result)) {
+    return toast(whyNot(result.error, 'That did not work. Make sure safety.sql has been run.'))
+  }
   await readAgain({ profiles: [id] })
   toast(verified ? `${nameOf(id)} is now verified` : `Verification removed from ${nameOf(id)}`)
 }
@@ -56,7 +56,8 @@ export async function appointHost(button: HTMLElement): Promise<void> {
     ? backend().from('hosts').insert({ user_id: id }).select('user_id')
     : backend().from('hosts').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
-    return toast(granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.')
+    const refusal = granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.'
+    return toast(whyNot(result.error, refusal))
   }
   await redrawMembers()
   toast(`${nameOf(id)} ${granted ? 'can now schedule and host Tavro Live classes' : 'is no longer a host'}`)
@@ -75,12 +76,12 @@ export async function giveRole(button: HTMLElement): Promise<void> {
     ? backend().from('staff_roles').insert({ user_id: id, role }).select('user_id')
     : backend().from('staff_roles').delete().eq('user_id', id).eq('role', role).select('user_id'))
   if (!rowsChanged(result)) {
-    if (!granted) return toast('Could not remove that role.')
-    return toast(
-      role === 'writer'
+    const refusal = !granted
+      ? 'Could not remove that role.'
+      : role === 'writer'
         ? 'Question writers must be registered adults.'
-        : 'Only moderators can be given this role, and only by an admin.',
-    )
+        : 'Only moderators can be given this role, and only by an admin.'
+    return toast(whyNot(result.error, refusal))
   }
   await redrawMembers()
   toast(

@@ -104,6 +104,8 @@ test('a post with a filtered word waits until a moderator approves it', async ({
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await openReview(moderator)
+  await item(moderator, 'yams in June').getByRole('button', { name: 'Open' }).click()
+  await moderator.getByRole('button', { name: '← Reports & review' }).click()
   await item(moderator, 'yams in June').getByRole('button', { name: 'Approve' }).press('Enter')
   await expect(moderator.getByText('Approved. Everyone can see it now.')).toBeVisible()
   await expect(item(moderator, 'yams in June')).toBeHidden()
@@ -225,7 +227,12 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   await press('Verify', `${ada.name} is now verified`)
   await press('Make host', `${ada.name} can now schedule and host Tavro Live classes`)
   await press('Remove photo', `${ada.name}'s profile photo has been removed`)
-  await press('Make moderator', 'That did not work: Only the owner can grant or remove full roles.')
+  // Full roles are the owner's to give.
+  await expect(rowOf(moderator, ada).getByRole('button', { name: 'Make moderator' })).toHaveCount(0)
+  await moderator.route('**/rest/v1/profiles*', (route) => route.abort())
+  faults.expect(/ERR_FAILED/)
+  await press('Unverify', 'That did not work. Check your connection and try again.')
+  await moderator.unroute('**/rest/v1/profiles*')
 
   const owner = await memberPage(await town.member({ owner: true, firstName: 'Folake' }))
   await town.sql(

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { toolBehind } from '../../core/actions'
 import { added } from '../../core/features'
 import { postNamed } from '../../core/forum'
 import { isMine, likeCount, profileOf } from '../../core/people'
@@ -31,7 +32,7 @@ export function renderThread(): void {
   feedSession()
   const post = state.open ? postNamed(state.open) : null
   // Another post gets a page of its own: nothing begun or playing passes over to it.
-  drawPosts(byId('threadView')!, html`${back}${post ? keyed(post.id, page(post)) : missing(post)}`)
+  drawPosts(byId('threadView')!, html`${back()}${post ? keyed(post.id, page(post)) : missing(post)}`)
   if (post && shown !== post.id) readOnFromTitle()
   shown = post?.id ?? null
 }
@@ -44,8 +45,8 @@ function readOnFromTitle(): void {
   if (isLost && navigator.userActivation?.hasBeenActive) byId('postTitle')?.focus({ preventScroll: true })
 }
 
-const back = html`<div class="view-head">
-  <button class="btn plain back" type="button" data-action="back">← All posts</button>
+const back = () => html`<div class="view-head">
+  <button class="btn plain back" type="button" data-action="back">← ${toolBehind()?.tool?.[1] ?? 'All posts'}</button>
 </div>`
 
 const missing = (post: null | undefined) =>
