@@ -49,6 +49,12 @@ test('the installed app shows a pushed notice while the page is away, and opens 
   await page.goto('/')
   await expect.poll(notices).toEqual(['Ada wrote'])
 
+  // The member has left something open over the page.
+  await page.waitForFunction(() => window.TavroSearch)
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('button', { name: 'Feedback' }).first().click()
+  await expect(page.getByRole('dialog', { name: 'Help improve Tavro' })).toBeVisible()
+
   // The browser has no hand to tap a notice with; its worker is told of the tap.
   await page
     .context()
@@ -59,4 +65,5 @@ test('the installed app shows a pushed notice while the page is away, and opens 
       worker.dispatchEvent(new NotificationEvent('notificationclick', { notification: notification! }))
     })
   await expect(page.getByRole('heading', { name: 'Rain on the hills' })).toBeVisible()
+  await expect(page.getByRole('dialog')).toBeHidden()
 })

@@ -39,7 +39,9 @@ if ('serviceWorker' in navigator) {
   if (import.meta.env.PROD) void startWorker()
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
     // A tapped notice leads to what it tells of, in the window that is there.
-    if (data?.type === 'tavro-open') follow(String(data.hash ?? ''))
+    if (data?.type !== 'tavro-open') return
+    uncover()
+    follow(String(data.hash ?? ''))
   })
 }
 
@@ -150,11 +152,25 @@ declare global {
   }
 }
 
+const openDialogs = () => [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reverse()
+
+/** As Escape does: a dialog that holds something begun may stay, and ask. */
+function leave(dialog: HTMLDialogElement): void {
+  if (dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) dialog.close()
+}
+
+/** Takes away what lies over the page, so that what comes next is seen. */
+function uncover(): void {
+  openDialogs().forEach(leave)
+  window.TavroSearch?.close()
+  if (menuIsOpen()) openMenu(false)
+}
+
 window.tavroBack = () => {
   // What lies over the page goes first.
-  const dialog = [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].pop()
+  const [dialog] = openDialogs()
   if (dialog) {
-    if (dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) dialog.close()
+    leave(dialog)
     return true
   }
   if (document.body.classList.contains('ss-open')) {
