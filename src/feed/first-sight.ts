@@ -12,7 +12,7 @@ import { toggleLike } from './like'
 import { renderList, sortBy } from './list'
 import { listenForClips } from './media/clips'
 import { watchPhotosAndKeys } from './media/frames'
-import { turnGallery } from './media/gallery'
+import { turnGallery, watchShapes } from './media/gallery'
 import { keepPictureTaps } from './members/early'
 
 /**
@@ -53,6 +53,7 @@ function renderIntro(): void {
 // "5m ago" grows old, and a page that was away has missed something.
 poll(renderPlace, MINUTE)
 listenForClips()
+watchShapes()
 watchPhotosAndKeys()
 keepPictureTaps()
 

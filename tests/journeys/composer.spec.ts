@@ -25,9 +25,13 @@ test('three photos are published, one of them as a story with a caption', async 
 
   await expect(page.getByText('Post published')).toBeVisible()
   await expect(page.getByText('Market day in Ferun!')).toBeVisible()
-  await expect(page.getByRole('group', { name: '1 of 3' })).toBeInViewport({ ratio: 0.9 })
+  const story = page.getByRole('group', { name: '1 of 3' })
+  await expect(story).toBeInViewport({ ratio: 0.5 })
+  // Upright, and therefore whole.
+  await expect(story.getByRole('img')).toHaveCSS('object-fit', 'contain')
+  expect((await story.boundingBox())!.height).toBeGreaterThan(600)
   await page.getByRole('button', { name: 'Next photo or video' }).tap()
-  await expect(page.getByRole('group', { name: '2 of 3' })).toBeInViewport({ ratio: 0.9 })
+  await expect(page.getByRole('group', { name: '2 of 3' })).toBeInViewport({ ratio: 0.6 })
 
   const [post] = await postsBy(town, ada.id)
   const stored = await page.evaluate(

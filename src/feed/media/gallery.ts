@@ -38,6 +38,22 @@ const steps = (count: number) => html`
     <button class="icon-btn" type="button" data-gallery-step="1" aria-label="Next photo or video"><span class="glyph">›</span></button>
   </div>`
 
+const IN_POSTS = '.gallery-track img, .gallery-track video, .clip video'
+
+/** An upright picture shows whole: what was written on it stands at its ends. Its shape is known once it has come. */
+export function watchShapes(): void {
+  const mark = ({ target }: Event) => {
+    const medium = target as HTMLImageElement | HTMLVideoElement
+    if (!medium.matches?.(IN_POSTS)) return
+    const [width, height] =
+      medium instanceof HTMLVideoElement
+        ? [medium.videoWidth, medium.videoHeight]
+        : [medium.naturalWidth, medium.naturalHeight]
+    medium.classList.toggle('upright', height > width)
+  }
+  for (const name of ['load', 'loadedmetadata']) document.addEventListener(name, mark, true)
+}
+
 /** A tap on an arrow turns its own gallery by one. */
 export function turnGallery(arrow: HTMLElement): void {
   const track = arrow.closest('.gallery')?.querySelector('.gallery-track')
