@@ -23,7 +23,7 @@ export interface DialogOptions {
 
 /**
  * A modal dialog: a sheet from below on phones, a card on wide screens. The browser keeps the focus inside and the page
- * behind it still; the focus goes back to where it came from. It covers the toast, so results are written into its body.
+ * behind it still; the focus goes back to where it came from.
  */
 export function openDialog(options: DialogOptions, body: unknown): Dialog {
   const before = document.activeElement

@@ -1,15 +1,30 @@
 import { byId } from './draw'
 
+let line: HTMLElement | null = null
 let hiding: ReturnType<typeof setTimeout> | undefined
 
 /** One short line for the member, read out politely. A new one replaces the old and starts its time anew. */
 export function toast(message: string, duration = 3200): void {
-  const line = byId('toast')
+  line ??= byId('toast')
   if (!line) return
-  line.textContent = message
   line.hidden = false
+  bringUp(line)
+  line.textContent = message
   clearTimeout(hiding)
   hiding = setTimeout(() => {
-    line.hidden = true
+    line!.hidden = true
   }, duration)
 }
+
+/** Over whatever is open. Screen readers read nothing outside an open dialog, so the line goes into it. */
+function bringUp(line: HTMLElement): void {
+  const open = [...document.querySelectorAll('dialog[open]')].pop() ?? document.body
+  if (line.parentElement !== open) open.append(line)
+  if (!('showPopover' in line)) return
+  line.popover = 'manual'
+  if (line.matches(':popover-open')) line.hidePopover()
+  line.showPopover()
+}
+
+// What was said last outlives the dialog in which it was said.
+addEventListener('close', ({ target }) => line && target === line.parentElement && bringUp(line), true)

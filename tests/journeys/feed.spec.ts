@@ -199,6 +199,14 @@ test('a follow is asked for, approved and ended', async ({ town, memberPage }) =
   await follow.click()
   await expect(said(page)).toHaveText('Follow request sent. They must approve it.')
   await expect(follow).toHaveText('Requested · cancel')
+  // What is said while something is open stands in front of it.
+  await card(page, 'Drums at dusk').locator('[data-member-profile]').first().click()
+  const sheet = page.getByRole('dialog')
+  await sheet.getByRole('button', { name: 'Request sent · cancel' }).click()
+  await expect(sheet.getByText('Follow updated')).toBeVisible()
+  await sheet.getByRole('button', { name: 'Request to follow' }).click()
+  await expect(sheet.getByText('Follow request sent. They must approve it.')).toBeVisible()
+  await page.keyboard.press('Escape')
 
   const other = await memberPage(ada)
   await other.goto('/')
