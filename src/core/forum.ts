@@ -45,9 +45,10 @@ async function readForum(): Promise<boolean> {
   // Somebody else is here by now, who has asked for a reading of their own.
   if (me !== uid()) return true
   if (error) return failed()
-  const board = data as unknown as Cards & { reposts: typeof state.reposts }
+  const board = data as unknown as Cards & { reposts: typeof state.reposts; badge_holders: MemberId[] }
   take(board)
   state.reposts = board.reposts
+  state.badgeHolders = new Set(board.badge_holders)
   talks.forget()
   profiles.forget()
   tags.forget()

@@ -66,6 +66,10 @@ create function app.is_archived(post public.threads) returns boolean
 language sql stable as $$ select post.category = 'discussion' and post.created_at <= now() - interval '30 days' $$;
 grant execute on function app.is_archived to anon, authenticated;
 
+-- Who wears last month's badge. The badges' own file fills this in.
+create function public.badge_holders() returns setof uuid
+language sql stable as $$ select null::uuid where false $$;
+
 -- The home board: what is newest, and the newest reposts. With it, anew, the posts that the page holds already. Who has
 -- not registered reads no Daily Updates, and gets the newest of the others.
 create function public.tav_board(p_held uuid[] default '{}') returns jsonb
@@ -84,7 +88,9 @@ language sql stable set search_path = public, pg_temp as $$
     order by r.created_at desc limit 20
   )
   select tav_cards(array(select id from newest union select id from for_visitors union select thread_id from passed_on union select unnest(p_held)))
-    || jsonb_build_object('reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on))
+    || jsonb_build_object(
+      'reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on),
+      'badge_holders', (select coalesce(jsonb_agg(holder), '[]') from badge_holders() holder))
 $$;
 grant execute on function public.tav_board to anon, authenticated;
 

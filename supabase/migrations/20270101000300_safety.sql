@@ -299,7 +299,7 @@ begin
 end $$;
 grant execute on function public.award_monthly_badges to authenticated;
 
-create function public.badge_holders() returns setof uuid
+create or replace function public.badge_holders() returns setof uuid
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select user_id from badges where month = app.last_month()
 $$;

@@ -47,3 +47,27 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
   await stream.getByRole('link', { name: 'Yam festival' }).click()
   await expect(page.getByRole('heading', { name: 'Yam festival' })).toBeVisible()
 })
+
+test('who took part most last month wears the badge', async ({ town, memberPage }) => {
+  const busy = await town.member({ firstName: 'Busola', surname: 'Ade' })
+  await town.sql(
+    `insert into threads (title, body, author_id, created_at)
+     values ('Harvest songs', 'Sing along', $1, date_trunc('month', now()) - interval '5 days')`,
+    [busy.id],
+  )
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.goto('/')
+  const post = page.getByRole('article').filter({ hasText: 'Harvest songs' })
+  await expect(post).toBeVisible()
+  await expect(post).not.toContainText('Ọmọ Tavro')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByText('Moderator tools').first().click()
+  await page
+    .getByRole('navigation', { name: 'All categories' })
+    .getByRole('button', { name: 'Activity' })
+    .click()
+  await page.getByRole('button', { name: /^Award last month/ }).click()
+  await expect(page.getByText(/^Ọmọ Tavro awarded to \d+ members? for last month$/)).toBeVisible()
+  await page.getByRole('button', { name: '← All posts' }).click()
+  await expect(post).toContainText('★ Ọmọ Tavro')
+})
