@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { clipWithoutNotes } from './private-clip'
 
 const box = (name: string, ...inside: (string | Buffer)[]) => {
-  const body = Buffer.concat(inside.map((part) => Buffer.from(part as string)))
+  const body = Buffer.concat(
+    inside.map((part) => (typeof part === 'string' ? Buffer.from(part, 'latin1') : part)),
+  )
   const size = Buffer.alloc(4)
   size.writeUInt32BE(body.length + 8)
   return Buffer.concat([size, Buffer.from(name), body])
@@ -11,6 +13,9 @@ const clean = async (...parts: Buffer[]) =>
   Buffer.from(
     await (await clipWithoutNotes(new Blob(parts as BlobPart[], { type: 'video/mp4' }))).arrayBuffer(),
   )
+
+/** How a box with the notes of picture programs begins. */
+const XMP = Buffer.from('be7acfcb97a942e89c71999491e3afac', 'hex').toString('latin1')
 
 test('a clip loses the place where it was filmed and nothing else', async () => {
   const clip = (notes: (name: string, text: string) => Buffer) => [
@@ -22,6 +27,7 @@ test('a clip loses the place where it was filmed and nothing else', async () => 
       notes('meta', 'iPhone +7.12'),
       box('trak', notes('udta', 'Ada'), box('mdia', 'x')),
     ),
+    notes('uuid', `${XMP}<exif:GPSLatitude>`),
     box('free', 'end'),
   ]
   const blank = (_: string, text: string) => box('free', '\0'.repeat(text.length))

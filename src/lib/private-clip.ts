@@ -3,18 +3,36 @@
  * blanked where they stand, so nothing in the file moves. Other files come back as they are.
  */
 export async function clipWithoutNotes(file: Blob): Promise<Blob> {
+  const parts: BlobPart[] = []
+  let copied = 0
   for (let at = 0; at + 8 <= file.size; ) {
     const head = viewOf(await bytesOf(file.slice(at, at + 16)))
     const size = sizeAt(head, 0, file.size - at)
     if (size < 8) break
-    if (nameAt(head, 0) === 'moov') {
-      const index = await bytesOf(file.slice(at, at + size))
-      blankNotes(index, 8, index.length)
-      return new Blob([file.slice(0, at), index, file.slice(at + size)], { type: file.type })
+    const isIndex = nameAt(head, 0) === 'moov'
+    if (isIndex || isNote(head, 0)) {
+      const box = await bytesOf(file.slice(at, at + size))
+      if (isIndex) blankNotes(box, 8, box.length)
+      else blank(box, 0, box.length)
+      parts.push(file.slice(copied, at), box)
+      copied = at + size
     }
     at += size
   }
-  return file
+  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
+}
+
+/** The notes of phones, and those that picture programs add (XMP). */
+const isNote = (view: DataView, at: number) =>
+  ['udta', 'meta'].includes(nameAt(view, at)) ||
+  (nameAt(view, at) === 'uuid' &&
+    at + 16 <= view.byteLength &&
+    view.getBigUint64(at + 8) === BigInt('0xbe7acfcb97a942e8'))
+
+/** Players skip free room. */
+function blank(bytes: Uint8Array, at: number, end: number): void {
+  bytes.set([0x66, 0x72, 0x65, 0x65], at + 4)
+  bytes.fill(0, at + 8, end)
 }
 
 function blankNotes(index: Uint8Array, from: number, to: number): void {
@@ -22,13 +40,8 @@ function blankNotes(index: Uint8Array, from: number, to: number): void {
   for (let at = from; at + 8 <= to; ) {
     const end = at + sizeAt(view, at, to - at)
     if (end < at + 8 || end > to) return
-    const name = nameAt(view, at)
-    if (name === 'trak') blankNotes(index, at + 8, end)
-    if (name === 'udta' || name === 'meta') {
-      // Players skip free room.
-      index.set([0x66, 0x72, 0x65, 0x65], at + 4)
-      index.fill(0, at + 8, end)
-    }
+    if (nameAt(view, at) === 'trak') blankNotes(index, at + 8, end)
+    if (isNote(view, at)) blank(index, at, end)
     at = end
   }
 }

@@ -99,3 +99,14 @@ describe('a photo without its private data', () => {
     }
   })
 })
+
+it('a GIF loses its comments and keeps its pictures', () => {
+  const bytes = (hex: string) => Buffer.from(hex.replaceAll(' ', ''), 'hex')
+  const head = Buffer.concat([Buffer.from('GIF89a'), bytes('0100 0100 80 00 00  000000 ffffff')])
+  const loop = Buffer.concat([bytes('21ff0b'), Buffer.from('NETSCAPE2.0'), bytes('03 01 0000 00')])
+  const comment = Buffer.concat([bytes('21fe 05'), Buffer.from('7.12N'), bytes('00')])
+  const picture = bytes('2c 0000 0000 0100 0100 00  02 02 4401 00')
+  const end = bytes('3b')
+  const clean = withoutPrivateData(Buffer.concat([head, loop, comment, picture, end]))
+  expect(Buffer.from(clean!)).toEqual(Buffer.concat([head, loop, picture, end]))
+})

@@ -7,8 +7,25 @@ export function withoutPrivateData(file: Uint8Array): Uint8Array<ArrayBuffer> | 
   if (startsWith(file, [0xff, 0xd8, 0xff])) return cleanJpeg(file)
   if (startsWith(file, [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])) return cleanPng(file)
   if (text(file, 0, 4) === 'RIFF' && text(file, 8, 12) === 'WEBP') return cleanWebp(file)
-  if (text(file, 0, 4) === 'GIF8') return join([file])
+  if (text(file, 0, 4) === 'GIF8') return cleanGif(file)
   return null
+}
+
+/** Leaves out comments and the notes of picture programs. What breaks off is kept as far as it goes. */
+function cleanGif(file: Uint8Array) {
+  const colours = (flags = 0) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  let at = 13 + colours(file[10])
+  const kept = [file.subarray(0, at)]
+  while (file[at] === 0x21 || file[at] === 0x2c) {
+    const isPicture = file[at] === 0x2c
+    let end = at + (isPicture ? 11 + colours(file[at + 9]) : 2)
+    while (file[end]) end += file[end]! + 1
+    end++
+    const isNote = !isPicture && (file[at + 1] === 0xfe || text(file, at + 3, at + 14) === 'XMP DataXMP')
+    if (!isNote) kept.push(file.subarray(at, end))
+    at = end
+  }
+  return join([...kept, file.subarray(at, at + 1)])
 }
 
 const JPEG_HEADERS_KEPT = ['JFIF\0', 'ICC_PROFILE\0', 'Adobe']
