@@ -35,7 +35,7 @@ begin
   if char_length(said) > p_most then
     raise exception '% can be at most % characters long.', p_name, to_char(p_most, 'FM99,999');
   end if;
-  if char_length(said) < p_least then
+  if char_length(said) < p_least or p_least > 0 and app.is_blank(said) then
     raise exception '% must have at least % characters.', p_name, p_least;
   end if;
   return said;

@@ -86,8 +86,14 @@ begin
   item.category := p_data ->> 'category';
   item.unit := p_data ->> 'unit';
   item.currency := coalesce(nullif(p_data ->> 'currency', ''), 'NGN');
-  if item.trade not in ('sell', 'buy') or item.trade is null or item.category is null or item.unit is null then
-    raise exception 'Choose whether you sell or buy, a category and a unit.';
+  -- The page shows whatever speaks against a listing, so none of it is left to the table.
+  if (
+    item.trade in ('sell', 'buy')
+    and item.category in ('cocoa', 'wood', 'farm', 'food', 'tools', 'electronics', 'fashion', 'other')
+    and item.unit in ('kg', 'tonne', 'bag', 'piece', 'bundle', 'lot', 'm3', 'm2')
+    and item.currency in ('NGN', 'USD', 'EUR', 'GBP')
+  ) is not true then
+    raise exception 'Choose whether you sell or buy, a category, a unit and a currency.';
   end if;
   item.title := app.typed(p_data, 'title', 'The item name', 3, 100);
   item.quantity := app.typed_number(p_data, 'quantity', 'The quantity', 0.01, 1000000000);

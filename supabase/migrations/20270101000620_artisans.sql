@@ -113,7 +113,7 @@ begin
   if (select blocked from artisans where user_id = me for update) then
     raise exception 'An admin has hidden your listing. Please contact an admin.';
   end if;
-  if (p_data ->> 'consent')::boolean is not true then
+  if p_data ->> 'consent' is distinct from 'true' then
     raise exception 'Please agree to show your details to members.';
   end if;
 

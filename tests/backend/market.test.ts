@@ -60,6 +60,7 @@ test('restricted members read why', async () => {
 })
 
 test.each<[more: object, refused: string]>([
+  [{ unit: 'ton' }, 'Choose whether you sell or buy, a category, a unit and a currency.'],
   [{ title: 'It' }, 'The item name must have at least 3 characters.'],
   [{ quantity: 'ten' }, 'The quantity must be a number from 0.01 to 1,000,000,000.'],
   [{ phone: '0803' }, 'Enter a valid contact phone number, or leave it blank to use chat only.'],

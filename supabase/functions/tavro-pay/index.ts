@@ -24,6 +24,7 @@ interface Payment {
 
 const service = Deno.env.get('PAYSTACK_URL') ?? 'https://api.paystack.co'
 const key = Deno.env.get('PAYSTACK_SECRET_KEY') ?? ''
+const UNKNOWN = 'We do not know this payment. Check the address, or write to the team.'
 
 const forPayers = forPages({
   async init({ purpose, amount, email, target, meta }, ask) {
@@ -47,9 +48,9 @@ Deno.serve((request) =>
 
 /** Passes on what the service itself says of a payment, whoever asks: nobody's word counts but its own. */
 async function confirm(reference: string): Promise<object> {
-  const { status, amount, currency } = await askService<Payment>(
-    `/transaction/verify/${encodeURIComponent(reference)}`,
-  )
+  // Anybody may ask. Other names, such as "..", would lead to other pages of the service.
+  if (!/^tav-[0-9a-f]{32}$/.test(reference)) throw new Refusal(UNKNOWN)
+  const { status, amount, currency } = await askService<Payment>(`/transaction/verify/${reference}`)
   const { data, error } = await databaseOfServer().rpc('srv_payment_heard', {
     ...{ p_reference: reference, p_status: status, p_amount: amount, p_currency: currency },
   })
@@ -94,7 +95,6 @@ async function askService<Answer>(path: string, body?: object): Promise<Answer> 
   })
   const { data, message } = await answer.json().catch(() => ({}))
   if (answer.ok) return data
-  if (!body && answer.status < 500)
-    throw new Refusal('We do not know this payment. Check the address, or write to the team.')
+  if (!body && answer.status < 500) throw new Refusal(UNKNOWN)
   throw new Error(`The payment service answered ${answer.status}: ${message}`)
 }
