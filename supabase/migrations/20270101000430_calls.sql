@@ -112,6 +112,10 @@ begin
   if exists (select from calls where id = p_id and caller_id = me) then
     return p_id;
   end if;
+  -- Voice calls go by the id of their room or group: no other call may take their place.
+  if exists (select from chats where id = p_id) or exists (select from chat_groups where id = p_id) then
+    raise exception 'This call is not available.';
+  end if;
   perform app.require_write('chat');
   perform from chats where id = p_thread for update;
   other := (select case me when pair[1] then pair[2] else pair[1] end from chats where id = p_thread and me = any (pair));

@@ -186,7 +186,11 @@ begin
     on conflict (session_id, member_id) do update set state = 'admitted' where person.state <> 'admitted';
   end if;
   return jsonb_build_object(
-    'id', me, 'name', app.display_name(me), 'may', app.may_send_live(p_session, me), 'publish', mine = 'host');
+    'room', 'live-' || p_session,
+    'id', me,
+    'name', app.display_name(me),
+    'may', app.may_send_live(p_session, me),
+    'publish', mine = 'host');
 end $$;
 grant execute on function public.tav_live_pass to authenticated;
 
@@ -369,3 +373,28 @@ begin
   return app.live_rights(array[p_session], array[p_target]);
 end $$;
 grant execute on function public.tav_meeting_control to authenticated;
+
+-- The room closes with its class, also when the page that ended it is gone before it could say so.
+create function app.close_live_room() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  perform app.send_out('live-' || old.id);
+  return null;
+end $$;
+create trigger close_room after update of status on public.live_sessions
+  for each row when (old.status = 'live' and new.status <> 'live') execute function app.close_live_room();
+create trigger close_deleted_room after delete on public.live_sessions
+  for each row when (old.status = 'live') execute function app.close_live_room();
+
+-- Whoever is suspended loses the word at once. They may come back to listen.
+create function app.send_out_of_live() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  delete from live_hands where user_id = new.user_id;
+  perform app.send_out('live-' || id, new.user_id) from live_sessions session
+  where status = 'live' and (host_id = new.user_id or exists (
+    select from live_people where session_id = session.id and member_id = new.user_id and state = 'admitted'));
+  return null;
+end $$;
+create trigger send_out_of_live after insert or update on public.bans
+  for each row execute function app.send_out_of_live();

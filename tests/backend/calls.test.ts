@@ -255,3 +255,14 @@ test('past the page, too, only those in a call get into its room', async () => {
   expect(await knock(ada, { action: 'end', call })).toEqual({ status: 200 })
   expect(await knock(ada, { action: 'toString' })).toMatchObject({ status: 400 })
 })
+
+test('nobody calls under the id of a voice room, and so gets into it or keeps its members out', async () => {
+  const [ada, bola] = [await someone(), await someone()]
+  const [chat] = await friendsOf(ada, bola)
+  const [square] = await town.as<{ id: string }>(
+    signedIn(ada),
+    `select id from chat_groups where slug = 'area-soriba'`,
+  )
+  for (const id of [square!.id, chat])
+    expect(await refusal(ask(ada, 'tav_call_start($1, $2)', chat, id))).toBe('This call is not available.')
+})

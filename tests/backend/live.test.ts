@@ -236,3 +236,31 @@ test('the room opens for whoever may enter, with what they may send there', asyn
   expect(await ask('cohost', { action: 'meeting-control', command: 'end' })).toEqual([200, { ended: true }])
   expect(await ask('host', { action: 'end' })).toMatchObject([200, {}])
 })
+
+test('whoever is suspended leaves the room, and it closes with its class, whatever the page does', async () => {
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = crypto.randomUUID()
+  await town.sql(`
+    insert into hosts (user_id) values ('${host.id}');
+    insert into tav_live_requests (user_id, reason, status) values ('${host.id}', 'Yam seedlings', 'approved');
+    insert into live_sessions (id, host_id, title, starts_at, status) values ('${id}', '${host.id}', 'Yam seedlings', now(), 'live');
+    insert into app.live_people (session_id, member_id, state) values ('${id}', '${guest.id}', 'admitted')`)
+  const room = `live-${id}`
+
+  // However a page spells the id, there is one room.
+  const pass = `select tav_live_pass('{${id.toUpperCase()}}') ->> 'room' as room`
+  expect(await town.as(signedIn(guest.id), pass)).toEqual([{ room }])
+
+  const ordersAfter = (change: string) =>
+    town.ground.database.asService(async (query) => {
+      await query(change)
+      return query('select room, member_id from app.room_orders where room = $1', [room])
+    })
+  expect(await ordersAfter(`insert into bans (user_id, reason) values ('${guest.id}', 'Insults')`)).toEqual([
+    { room, member_id: guest.id },
+  ])
+  expect(await ordersAfter(`update live_sessions set status = 'ended' where id = '${id}'`)).toContainEqual({
+    room,
+    member_id: null,
+  })
+})

@@ -25,6 +25,7 @@ export const forPages = (actions: Actions) => async (request: Request) => {
   const ask: Ask = async (name, values) => {
     const { data, error } = await database.rpc(name, values)
     if (error?.code === 'P0001') throw new Refusal(error.message)
+    if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
     if (error) throw new Error(error.message)
     return data
   }

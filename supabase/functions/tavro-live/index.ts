@@ -43,10 +43,13 @@ function peopleNow(session: string): Promise<string[]> {
 Deno.serve(
   forPages({
     async join({ session }, ask) {
-      const { publish, ...guest } = await ask<Guest & { publish: boolean }>('tav_live_pass', {
-        p_session: session,
-      })
-      return { ...(await passFor(roomOf(session), guest)), publish }
+      const { room, publish, ...guest } = await ask<Guest & { room: string; publish: boolean }>(
+        'tav_live_pass',
+        {
+          p_session: session,
+        },
+      )
+      return { ...(await passFor(room, guest)), publish }
     },
 
     end: ({ session }, ask) => change(ask, session, 'tav_live_close'),
