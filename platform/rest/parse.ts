@@ -96,27 +96,40 @@ const splitPath = (name: string) => name.match(/(?:"(?:[^"\\]|\\.)*"|->.*|[^."])
 
 // Pieces of the language -------------------------------------------------------------------------------------
 
-type Reader = ReturnType<typeof reader>
+interface Reader {
+  /** The match of a sticky expression at this place, if there is one. */
+  take(expression: RegExp): RegExpExecArray | null
+  expect(expression: RegExp): RegExpExecArray
+  end(): void
+  /** Reads what stands in brackets within others. No page needs so many; thousands would exhaust the stack. */
+  deeper<Part>(read: (text: Reader) => Part): Part
+}
 
 /** Reads a text from left to right. */
-function reader(text: string) {
+function reader(text: string): Reader {
   let at = 0
+  let depth = 0
   const fail = () => badQuery(`Could not read "${text}" from character ${at + 1} on`)
   return {
-    /** The match of a sticky expression at this place, if there is one. */
-    take(expression: RegExp): RegExpExecArray | null {
+    take(expression) {
       expression.lastIndex = at
       const match = expression.exec(text)
       if (match) at = expression.lastIndex
       return match
     },
-    expect(expression: RegExp): RegExpExecArray {
+    expect(expression) {
       const match = this.take(expression)
       if (!match) throw fail()
       return match
     },
     end() {
       if (at < text.length) throw fail()
+    },
+    deeper(read) {
+      if (++depth > 50) throw badQuery('Brackets are nested too deeply')
+      const part = read(this)
+      depth--
+      return part
     },
   }
 }
@@ -181,7 +194,7 @@ function itemOf(text: Reader): Item {
     else if (hint !== 'left') item.hint = hint
   }
   if (text.take(/\(/y)) {
-    item.read.items = itemList(text)
+    item.read.items = text.deeper(itemList)
     text.expect(/\s*\)\s*/y)
     return item
   }
@@ -226,7 +239,7 @@ function filterList(text: Reader): Filter[] {
     const group = text.take(/\s*(not\.)?(and|or)(?=\s*\()/y)
     if (group) {
       const join = group[2] as 'and' | 'or'
-      filters.push({ kind: 'group', join, not: group[1] !== undefined, filters: filterList(text) })
+      filters.push({ kind: 'group', join, not: group[1] !== undefined, filters: text.deeper(filterList) })
     } else {
       const field = fieldOf(text)
       const [, start] = text.expect(/\.((?:not\.)?\w+(?:\(\w+\))?\.)/y)

@@ -159,6 +159,19 @@ describe('reading', () => {
     expect(data).toEqual({ remarks: expected })
   })
 
+  it.each([
+    ['filters', () => books().or(`${'and('.repeat(1000)}id.eq.1${')'.repeat(1000)}`)],
+    [
+      'tables',
+      () =>
+        client()
+          .from('remarks')
+          .select(`${'remarks('.repeat(1000)}id${')'.repeat(1000)}`),
+    ],
+  ])('refuses %s within each other by the thousand', async (_, ask) => {
+    expect(await ask()).toMatchObject({ status: 400, error: { code: 'PGRST100' } })
+  })
+
   it('gives all columns where none are named, and no key for a table without any', async () => {
     expect((await client().from('cards').select('')).data).toEqual([{ book_id: 1, shelf: 'A1' }])
     expect((await client().from('cards').select('shelf, books!inner()')).data).toEqual([{ shelf: 'A1' }])
