@@ -1915,6 +1915,7 @@ export type Database = {
       }
       tav_comments: {
         Args: {
+          p_most?: number | null
           p_post: string | null
         }
         Returns: Json

@@ -194,9 +194,15 @@ const talks = wanted(async (ids) => {
 async function readComments(postId: string): Promise<boolean> {
   const me = uid()
   const before = new Set(repliesTo(postId))
-  const { data, error } = await state.sb!.rpc('tav_comments', { p_post: postId })
+  const most = wholeTalks.has(postId) ? { p_most: 100_000 } : {}
+  const { data, error } = await state.sb!.rpc('tav_comments', { p_post: postId, ...most })
   if (error || me !== uid()) return false
-  const { comments, people } = data as unknown as { comments: { id: string }[]; people: { id: string }[] }
+  const { comments, people, earlier } = data as unknown as {
+    comments: { id: string }[]
+    people: { id: string }[]
+    earlier: number
+  }
+  left.set(postId, earlier)
   const others = state.replies.filter((reply) => reply.threadId !== postId)
   const meanwhile = repliesTo(postId).filter((reply) => !before.has(reply))
   const all = new Map([...byId(comments.map(toReply)), ...byId(meanwhile)])
@@ -212,11 +218,27 @@ export function commentsOn(postId: string): Reply[] | null {
   return isHere || known.length ? known : null
 }
 
-/** Whether the page holds all comments of the post. */
+/** Whether the page holds the comments of the post, at least the latest hundred. */
 export const isTalkHere = talks.isHere
 
+/** How many earlier comments were left in the database. */
+const left = new Map<string, number>()
+const wholeTalks = new Set<string>()
+
+/** Under a lively post the latest comments come first, and the others when somebody wants to read them. */
+export const earlierComments = {
+  count: (postId: string) => left.get(postId) ?? 0,
+  bring(postId: string) {
+    wholeTalks.add(postId)
+    talks.forget([postId])
+    talks.want(postId)
+  },
+}
+
 export const commentCount = (postId: string) =>
-  talks.isHere(postId) ? repliesTo(postId).length : (state.commentCounts.get(postId) ?? 0)
+  talks.isHere(postId)
+    ? repliesTo(postId).length + earlierComments.count(postId)
+    : (state.commentCounts.get(postId) ?? 0)
 
 // ---- People
 

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { closeTalk, shortTalk, type Talk } from '../core/comments/comments'
-import { commentsOn } from '../core/forum'
+import { commentsOn, earlierComments } from '../core/forum'
 import { LONGEST, MOST_MEDIA } from '../core/limits'
 import { isMine } from '../core/people'
 import { toReply } from '../core/rows'
@@ -19,6 +19,7 @@ export const postTalk: Talk<Reply> = {
   longest: LONGEST.comment,
   photos: MOST_MEDIA.comment,
   said: commentsOn,
+  earlier: earlierComments,
   async store(postId, { id, parentId, body, images }) {
     const stored = await storeRow('replies', { id, thread_id: postId, parent_id: parentId, body, images })
     if (stored.row) add(toReply(stored.row))

@@ -46,14 +46,19 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function public.tav_cards to anon, authenticated;
 
--- What was said about a post, oldest first, and by whom.
-create function public.tav_comments(p_post uuid) returns jsonb
+-- What was said about a post last, oldest first, with the comments that were answered and the people; and how many
+-- comments came before.
+create function public.tav_comments(p_post uuid, p_most int default 100) returns jsonb
 language sql stable set search_path = public, pg_temp as $$
-  with comments as materialized (
-    select * from replies where thread_id = p_post
+  with latest as materialized (
+    select * from replies where thread_id = p_post order by created_at desc, id desc limit p_most
+  ),
+  comments as materialized (
+    select * from latest union select * from replies where id in (select parent_id from latest)
   )
   select jsonb_build_object(
     'comments', (select coalesce(jsonb_agg(to_jsonb(comments) order by created_at, id), '[]') from comments),
+    'earlier', (select count(*) from replies where thread_id = p_post) - (select count(*) from comments),
     'people', (
       select coalesce(jsonb_agg(to_jsonb(p)), '[]') from profiles p where p.id in (select author_id from comments)
     )

@@ -144,3 +144,26 @@ test('the search counts what the asker may read, and follows every change', asyn
   await town.sql('delete from threads where id = $1', [post!.id])
   expect(await found('zuma', signedIn(moderator, 'aal2'))).toEqual([0, 0, 0])
 })
+
+test('of a long talk the latest comments come first, with those that they answer', async () => {
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (author_id, title, body) values ($1, 'Bridge', 'Open') returning id`,
+    [ada],
+  )
+  const [first] = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, author_id, body, created_at)
+     select $1, $2, 'Say ' || n, now() - n * interval '1 minute' from generate_series(9, 1, -1) n returning id`,
+    [post!.id, bola],
+  )
+  await town.sql(`insert into replies (thread_id, author_id, body, parent_id) values ($1, $2, 'Yes', $3)`, [
+    post!.id,
+    ada,
+    first!.id,
+  ])
+  const talk = (await ask(signedIn(bola), 'tav_comments($1, 3)', post!.id)) as unknown as {
+    comments: { body: string }[]
+    earlier: number
+  }
+  expect(talk.comments.map(({ body }) => body)).toEqual(['Say 9', 'Say 2', 'Say 1', 'Yes'])
+  expect(talk.earlier).toBe(6)
+})

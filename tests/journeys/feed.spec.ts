@@ -67,7 +67,7 @@ test('a like shows at once here and soon there; one that is refused goes back', 
     [bola.id],
   )
   await like(there).click()
-  await expect(said(there)).toHaveText('Your like was not saved. Please try again.')
+  await expect(said(there)).toHaveText('Your account is restricted: Spam')
   await expect(like(there)).toHaveText('Like · 1')
 })
 
@@ -497,6 +497,22 @@ test('the archive holds every update, comes as far as one reads, and can be sear
   await harvests.click()
   await page.getByRole('button', { name: 'View member profile' }).click()
   await expect(page.getByRole('heading', { name: 'Published posts · 70' })).toBeVisible()
+})
+
+test('under a lively post the latest comments come first, and all when asked for', async ({ town, page }) => {
+  const ada = await town.member()
+  const post = await publish(town, ada, { title: 'Who won?' })
+  await town.sql(
+    `insert into replies (thread_id, author_id, body, created_at)
+     select $1, $2, 'Guess ' || n, now() - n * interval '1 minute' from generate_series(1, 130) n`,
+    [post, ada.id],
+  )
+  await page.goto(`/#post-${post}`)
+  await expect(page.getByRole('heading', { name: '130 comments' })).toBeVisible()
+  await expect(page.locator('#threadView .comment')).toHaveCount(100)
+  await page.getByRole('button', { name: 'Show earlier comments' }).click()
+  await expect(page.locator('#threadView .comment')).toHaveCount(130)
+  await expect(page.getByRole('button', { name: 'Show earlier comments' })).toHaveCount(0)
 })
 
 test('a comment begun under a post is gone for the next member on the same phone', async ({

@@ -42,6 +42,8 @@ export interface Talk<C extends Comment = Comment> {
   photos?: number
   /** What was said about this, oldest first; null while it is on its way. */
   said(about: string): readonly C[] | null
+  /** Where only the latest come at first: how many came before, and how to bring them. */
+  earlier?: { count(about: string): number; bring(about: string): void }
   /** Stores a comment under its id, and puts it among the others unless it is there. */
   store(
     about: string,
@@ -98,7 +100,7 @@ export function wholeTalk(talk: Talk, about: string) {
     else answers.set(one.parentId, [...(answers.get(one.parentId) ?? []), one])
   }
   const answered = isRegistered() ? letterIn(answerField(talk, about))?.to?.id : null
-  return repeat(
+  const blocks = repeat(
     top,
     (one) => one.id,
     (one) => {
@@ -119,7 +121,11 @@ export function wholeTalk(talk: Talk, about: string) {
       </div>`
     },
   )
+  return html`${talk.earlier?.count(about) ? earlierButton(() => talk.earlier!.bring(about)) : nothing}${blocks}`
 }
+
+const earlierButton = (bring: () => void) =>
+  html`<button class="btn plain small" type="button" @click=${bring}>Show earlier comments</button>`
 
 const onItsWay = html`<p class="loading" role="status">Loading comments…</p>`
 
@@ -169,17 +175,15 @@ export function shortTalk(talk: Talk, about: string, box: string, end: unknown =
   const said = talk.said(about) ?? []
   const now = underWay(commentField(talk, about))
   const shown = said.slice(-(talk.latest ?? 3) - now.earlier)
+  const isMore = said.length > shown.length
   const showEarlier = () => {
+    if (!isMore) talk.earlier!.bring(about)
     now.earlier += MORE_AT_A_TIME
     talk.redraw()
   }
   return html`
     <div class="comment-list"><div>
-      ${
-        said.length > shown.length
-          ? html`<button class="btn plain small" type="button" @click=${showEarlier}>Show earlier comments</button>`
-          : nothing
-      }
+      ${isMore || talk.earlier?.count(about) ? earlierButton(showEarlier) : nothing}
       ${said.length ? nothing : talk.said(about) ? html`<p>No comments yet. Start the conversation.</p>` : onItsWay}
       ${repeat(
         shown,
