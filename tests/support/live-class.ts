@@ -1,5 +1,23 @@
 import type { Page } from '@playwright/test'
-import type { JourneyTown, Member } from './town.ts'
+import { type JourneyTown, type Member, test as town } from './town.ts'
+
+/** Members whose cameras and screens are small: a test encodes them without the help of a graphics card. */
+export const test = town.extend({
+  memberPage: ({ memberPage }, use) =>
+    use(async (member) => {
+      const page = await memberPage(member)
+      await page.addInitScript(() => {
+        const devices = navigator.mediaDevices
+        const small = { width: 320, height: 180 }
+        for (const name of ['getUserMedia', 'getDisplayMedia'] as const) {
+          const open = devices[name].bind(devices)
+          devices[name] = ({ video, ...wanted } = {}) =>
+            open(video ? { ...wanted, video: { ...(video as object), ...small } } : wanted)
+        }
+      })
+      return page
+    }),
+})
 
 /** A class that its host may begin, and the guests who were let in. */
 export async function planClass(

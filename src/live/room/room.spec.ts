@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { planClass, plays } from '../../../tests/support/live-class.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { planClass, plays, test } from '../../../tests/support/live-class.ts'
+import { expect } from '../../../tests/support/town.ts'
 
 const dock = (page: Page) => page.getByRole('toolbar', { name: 'Live controls' })
 const control = (page: Page, name: string | RegExp) => dock(page).getByRole('button', { name })
