@@ -27,4 +27,8 @@ function bringUp(line: HTMLElement): void {
 }
 
 // What was said last outlives the dialog in which it was said.
-addEventListener('close', ({ target }) => line && target === line.parentElement && bringUp(line), true)
+document.addEventListener(
+  'close',
+  ({ target }) => line && target === line.parentElement && bringUp(line),
+  true,
+)
