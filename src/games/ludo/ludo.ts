@@ -35,6 +35,7 @@ const room = onlineRoom<LudoRoom>({
   draw: render,
   moved(now, before) {
     if (now.rollId > before.rollId) void tumbling({ before, faces: now.lastRoll })
+    if (now.phase !== before.phase) setTimeout(bringUp)
   },
 })
 
@@ -130,9 +131,14 @@ async function act(control: HTMLElement) {
   }
   render()
   const after = practice ?? room.now()
-  if (!before && after)
-    bringToTop(section()?.querySelector(after.phase === 'waiting' ? '.tl-bar' : '.tl-board'))
+  if (after && after.phase !== before?.phase) bringUp()
   keepFocus(control)
+}
+
+/** What comes into play comes into view. */
+function bringUp() {
+  const game = practice ?? room.now()
+  if (game) bringToTop(section()?.querySelector(game.phase === 'waiting' ? '.tl-bar' : '.tl-board'))
 }
 
 async function rollHere(game: LudoGame) {
@@ -145,8 +151,9 @@ async function rollHere(game: LudoGame) {
 async function rollOnline() {
   const before = room.now()
   if (!before) return
-  const rest = tumbling({ before, faces: before.lastRoll })
-  const answer = await room.act('roll', choice)
+  const coming = room.act('roll', choice)
+  const rest = tumbling({ before, faces: before.lastRoll }, coming)
+  const answer = await coming
   if (tumble && answer && 'room' in answer) {
     tumble.faces = answer.room.lastRoll
     render()
@@ -154,12 +161,12 @@ async function rollOnline() {
   await rest
 }
 
-/** Lets the dice tumble before the game moves on. Whoever wants no motion sees the result at once. */
-async function tumbling(dice: Tumble) {
+/** Lets the dice tumble before the game moves on, until the throw has come. Whoever wants no motion sees it at once. */
+async function tumbling(dice: Tumble, coming?: Promise<unknown>) {
   if (prefersStill()) return
   tumble = dice
   render()
-  await new Promise((rest) => setTimeout(rest, TUMBLE))
+  await Promise.all([new Promise((rest) => setTimeout(rest, TUMBLE)), coming])
   if (tumble !== dice) return
   tumble = null
   render()

@@ -88,7 +88,9 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
       looking = false
       if ('room' in answer) {
         const before: Room = held
-        if (answer.room.version <= before.version) return
+        const isBack = room.note === NO_ANSWER
+        if (isBack) room.note = ''
+        if (answer.room.version <= before.version) return isBack ? wiring.draw() : undefined
         take(answer.room)
         wiring.moved?.(answer.room, before)
         wiring.draw()

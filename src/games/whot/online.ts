@@ -1,5 +1,6 @@
 import { publicUrl } from '../../core/config'
 import { expose } from '../../ui/expose'
+import { bringToTop } from '../../ui/motion'
 import { mayPlayOnline } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'
 import { getCfg } from './house-rules'
@@ -49,8 +50,9 @@ const room = onlineRoom<RoomView>({
   notReady: 'Online Whot is being connected. Please try again shortly.',
   section,
   draw: redraw,
-  moved: () => {
+  moved(now, before) {
     chosen = null
+    if (now.phase !== before.phase) setTimeout(bringUp)
   },
 })
 
@@ -78,11 +80,16 @@ function noticeEnd({ code, phase, winner, players, seat }: RoomView) {
 }
 
 async function act(action: string, data?: object) {
+  const before = room.now()?.phase
   const answer = await room.act(action, data)
   if (!answer || !('room' in answer)) return
   chosen = null
   redraw()
+  if (answer.room.phase !== before) bringUp()
 }
+
+/** What comes into play comes into view. */
+const bringUp = () => bringToTop(section()?.querySelector('.wh-room') ?? section()?.querySelector('.wh-bar'))
 
 const GONE = /not found|expired|left this game|available room/i
 

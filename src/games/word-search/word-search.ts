@@ -173,7 +173,7 @@ place.addEventListener('click', (event) => {
 // ---- The clock and the grid's size
 
 setInterval(() => {
-  const watched = place.checkVisibility() && !document.hidden && TavroGameAccess.allowed()
+  const watched = place.getClientRects().length > 0 && !document.hidden && TavroGameAccess.allowed()
   if (!watched || isSolved(now.round)) return
   now.round = { ...now.round, elapsed: now.round.elapsed + 1 }
   if (now.round.elapsed % 5 === 0) save.store(now.round)
