@@ -24,7 +24,7 @@ const form = (dialog: Dialog, message: string) => html`
   <form id="feedbackForm" class="stack" @submit=${(event: Event) => send(event, dialog)}>
     <div class="field">
       <label for="feedbackType">What would you like to share?</label>
-      <select id="feedbackType">
+      <select id="feedbackType" @change=${keepKind}>
         ${KINDS.map((name) => html`<option ?selected=${name === kind}>${name}</option>`)}
       </select>
     </div>
@@ -50,9 +50,12 @@ const form = (dialog: Dialog, message: string) => html`
     </small>
   </form>`
 
+function keepKind({ target }: Event): void {
+  kind = (target as HTMLSelectElement).value
+}
+
 function send(event: Event, dialog: Dialog): void {
   event.preventDefault()
-  kind = (document.getElementById('feedbackType') as HTMLSelectElement).value
   const text = details.trim()
   if (!TavroCommunity.isRegistered()) {
     dialog.close()

@@ -1,4 +1,4 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { contactPhone } from '../lib/phone'
 import { ageOn, localToday } from '../lib/time'
 import { toast } from '../ui/toast'
@@ -23,7 +23,10 @@ export const isMeKnown = () => !state.session || (state.meLoaded && state.status
 /** Daily Updates are for registered members; others see the sign-up card in their place. */
 export const dailyLocked = () => !isRegistered()
 
-export const dailyLockCard = () => html`
+/** Without an answer nobody knows whether a signed-in member has a profile. */
+export const dailyLockCard = () => (state.session && state.status !== 'ready' ? nothing : lockCard())
+
+const lockCard = () => html`
   <section class="lock card stack">
     <h3>📸 Daily Updates are for members</h3>
     ${

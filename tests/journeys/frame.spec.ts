@@ -230,3 +230,18 @@ test('over a line that brings nothing the page opens from the device, and says s
   await expect(page.getByText('Tavro has not answered yet.')).toBeVisible()
   await context.close()
 })
+
+test('without an answer a registered member is not told to finish signing up', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const page = await memberPage(await town.member())
+  await page.route(/\/rest\/v1\//, (route) => route.abort())
+  await page.goto('/')
+  await expect(page.getByText(/^The forum could not load/)).toBeVisible()
+  await page.getByRole('button', { name: 'See all' }).click()
+  await expect(page.getByRole('tab', { name: 'Popular' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Finish signing up' })).toHaveCount(0)
+})
