@@ -15,6 +15,8 @@ interface Panel {
   chosen: Chosen
   status: string
   busy: boolean
+  /** Until what is stored has come, there is nothing to change. */
+  loaded: boolean
 }
 let panel: Panel | null = null
 
@@ -23,7 +25,7 @@ async function open(): Promise<void> {
   const dialog = openDialog({ title: 'Your birthday at Tavro 🎂', onClose: () => forget(dialog) }, '')
   panel = {
     ...{ dialog, chosen: { day: '', month: '', enabled: false } },
-    ...{ status: 'Loading your birthday…', busy: true },
+    ...{ status: '', busy: false, loaded: false },
   }
   redraw()
   const { data } = await state
@@ -35,8 +37,7 @@ async function open(): Promise<void> {
   const { birth_day, birth_month, enabled = false } = data ?? {}
   change({
     chosen: { day: `${birth_day ?? ''}`, month: `${birth_month ?? ''}`, enabled },
-    status: '',
-    busy: false,
+    loaded: true,
   })
   dialog.element.querySelector<HTMLElement>('#birthdayMonth')?.focus({ preventScroll: true })
 }
@@ -52,8 +53,10 @@ function change(more: Partial<Panel>): void {
 }
 
 function redraw(): void {
-  if (panel) panel.dialog.draw(form(panel))
+  if (panel) panel.dialog.draw(panel.loaded ? form(panel) : loading)
 }
+
+const loading = html`<p class="loading" role="status">Loading your birthday…</p>`
 
 const form = ({ chosen, status, busy }: Panel) => html`<form
   id="birthdayForm"

@@ -124,7 +124,7 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
     .click()
   await moderator.getByRole('button', { name: 'Hide entry' }).click()
   await expect(moderator.getByText('Entry hidden. It no longer counts.')).toBeVisible()
-  await expect(moderator.getByText('No open reports.')).toBeVisible()
+  await expect(moderator.getByRole('button', { name: 'Hide entry' })).toHaveCount(0)
   await expect(own).toContainText('Hidden by a moderator')
 
   await own.getByRole('button', { name: 'Withdraw' }).click()

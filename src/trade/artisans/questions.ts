@@ -48,6 +48,11 @@ export const contact = (artisan: string) =>
   })
 
 export function askToReport({ user_id, business_name }: Artisan): void {
+  let chosen = ''
+  // The panel is drawn anew with every news of the directory; the choice stays.
+  const keep = ({ target }: Event) => {
+    if (target instanceof HTMLSelectElement) chosen = target.value
+  }
   const send = answered(async ({ reason, note }) => {
     await act('report', { p_artisan: user_id, p_reason: reason, p_note: note })
     closePanel()
@@ -56,9 +61,9 @@ export function askToReport({ user_id, business_name }: Artisan): void {
   const reasons = REPORT_REASONS.map((reason) => [reason, reason] as const)
   openPanel({
     title: `Report ${business_name}`,
-    body: () => html`<form id="artisanReport" class="stack" @submit=${send}>
+    body: () => html`<form id="artisanReport" class="stack" @change=${keep} @submit=${send}>
       ${choice({
-        ...{ name: 'reason', id: 'art-reason', label: 'What is wrong?', value: undefined, required: true },
+        ...{ name: 'reason', id: 'art-reason', label: 'What is wrong?', value: chosen, required: true },
         options: [['', 'Choose a reason'], ...reasons],
       })}
       ${note('Tell the admin more (optional)')}
