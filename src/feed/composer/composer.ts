@@ -175,11 +175,17 @@ async function during(name: typeof task, work: () => Promise<void>): Promise<voi
   }
 }
 
-const addMedia = (files: File[]) =>
-  during('preparing', async () => {
-    for (const clip of files.filter(looksLikeClip)) storyVideo.set(clip)
-    await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
-  })
+let adding: Promise<void> = Promise.resolve()
+/** What is chosen while other files are being prepared waits for them. */
+function addMedia(files: File[]): Promise<void> {
+  adding = adding.then(() =>
+    during('preparing', async () => {
+      for (const clip of files.filter(looksLikeClip)) storyVideo.set(clip)
+      await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
+    }),
+  )
+  return adding
+}
 
 const editPhoto = (photo: Chosen) =>
   during('editing', async () => {
