@@ -50,11 +50,13 @@ test('a link pasted into the open page leads on, and who will not sign in reads 
   await page.goto('/')
   const like = page.getByRole('button', { name: 'Like' }).nth(5)
   await like.scrollIntoViewIfNeeded()
-  const before = await like.boundingBox()
+  const place = async () => Math.round((await like.boundingBox())!.y)
+  const before = await place()
   await like.click()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect(like).toBeInViewport()
-  expect(await like.boundingBox()).toEqual(before)
+  // A screen's scroll position stops between two dots.
+  expect(Math.abs((await place()) - before)).toBeLessThan(2)
 
   // The page may draw, and write its own address, before the browser tells it of the new one.
   await page.evaluate((address) => {
