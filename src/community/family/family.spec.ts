@@ -13,7 +13,7 @@ test('two members with the same surname find each other, and learn names only wh
 }) => {
   const [ada, bola] = [
     await town.member({ firstName: 'Adaeze' }),
-    await town.member({ firstName: 'Bolanle' }),
+    await town.member({ firstName: 'Bolatito' }),
   ]
   const open = async (page: Page) => {
     await page.goto('/')
@@ -43,7 +43,7 @@ test('two members with the same surname find each other, and learn names only wh
   await expect(one.getByText('Family connection request sent.')).toBeVisible()
   await one.getByRole('button', { name: 'Requests' }).click()
   await expect(one.getByText('waiting for a reply…')).toBeVisible()
-  await expect(one.getByText('Bolanle')).toHaveCount(0)
+  await expect(one.getByText('Bolatito')).toHaveCount(0)
 
   // What the other is typing stays while the request arrives.
   await other.getByLabel("Grandfather's name", { exact: true }).fill('Ojo')
@@ -59,7 +59,7 @@ test('two members with the same surname find each other, and learn names only wh
   await expect(other.getByLabel("Grandfather's name", { exact: true })).toHaveValue('Ojo')
 
   await one.getByRole('button', { name: 'My family (1)' }).click()
-  await expect(one.getByText('Bolanle O.').first()).toBeVisible()
+  await expect(one.getByText('Bolatito O.').first()).toBeVisible()
   one.on('dialog', (dialog) => dialog.accept())
   await one.getByRole('button', { name: 'Remove' }).click()
   await expect(one.getByText('No confirmed family yet.')).toBeVisible()
