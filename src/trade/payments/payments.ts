@@ -39,7 +39,7 @@ export const TavroPay = {
     const panel = openPanel({ title: checkout.title, onClose: () => panel === paying?.panel && forget() })
     paying = { panel, checkout, pressed, typed: '', email, problem: null, busy: false }
     redraw()
-    setTimeout(() => panel.element.querySelector<HTMLElement>('[name="email"]')?.focus(), 50)
+    panel.element.querySelector<HTMLElement>('[name="email"]')?.focus()
   },
   donate: () => TavroPay.open({ purpose: 'donation' }),
   sponsor: () => TavroPay.open({ purpose: 'sponsorship' }),
