@@ -1,0 +1,253 @@
+-- Home & Abroad: members introduce themselves, find each other, and talk in one of four groups. Everything goes through the
+-- three functions below. The page shows a refusal only when it says one of these: "Sign in", "Choose", "characters",
+-- "phone numbers", "introduction", "Join this group", "Only the author", "paused", "too fast", "respectful".
+
+create table app.home_abroad_circles (
+  id     text primary key,
+  -- Read, and not written in.
+  paused boolean not null default false
+);
+insert into app.home_abroad_circles (id) values ('education'), ('technology'), ('enterprise'), ('heritage');
+
+-- One introduction a member, with the one group that they belong to.
+create table app.home_abroad_members (
+  member_id    uuid primary key references public.profiles on delete cascade,
+  -- False once the member has hidden it and left the group; the texts stay for another time.
+  enabled      boolean not null,
+  side         text not null check (side in ('arkelo', 'abroad')),
+  circle       text not null references app.home_abroad_circles,
+  introduction text not null check (char_length(introduction) <= 280),
+  country      text not null check (char_length(country) <= 40),
+  teach        text not null check (char_length(teach) <= 120),
+  learn        text not null check (char_length(learn) <= 120),
+  timezone     text not null,
+  availability text not null,
+  joined_at    timestamptz not null default now(),
+  changed_at   timestamptz not null default now()
+);
+create index on app.home_abroad_members (circle) where enabled;
+
+create table app.home_abroad_messages (
+  id         uuid primary key,
+  circle     text not null references app.home_abroad_circles,
+  author_id  uuid not null references auth.users on delete cascade,
+  -- Stays for a review when the message is removed, and is shown to nobody.
+  body       text not null check (char_length(body) between 1 and 1000),
+  created_at timestamptz not null default clock_timestamp(),
+  removed_at timestamptz
+);
+create index on app.home_abroad_messages (circle, created_at desc, id);
+create index on app.home_abroad_messages (author_id);
+
+create table app.home_abroad_reports (
+  message_id uuid not null references app.home_abroad_messages on delete cascade,
+  member_id  uuid not null references auth.users on delete cascade,
+  primary key (message_id, member_id)
+);
+create index on app.home_abroad_reports (member_id);
+
+-- The caller, who may write here.
+create function app.home_abroad_writer() returns uuid
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  perform app.chat_member();
+  return app.require_write('groups');
+exception when raise_exception then
+  raise exception '%', case when sqlerrm like 'Sign in%' then sqlerrm else 'Taking part is paused. ' || sqlerrm end;
+end $$;
+
+
+-- Introductions ---------------------------------------------------------------------------------------------
+
+-- A page that is open asks again and again: `p_known` is the mark of the list that it has, which then stays at home.
+create function public.home_abroad_data(p_known text default null) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  me uuid := app.chat_member();
+  mark text := (select count(*) || ' ' || coalesce(max(changed_at)::text, '') from home_abroad_members);
+begin
+  return jsonb_build_object(
+    'mark', mark,
+    'mine', (
+      select to_jsonb(m) - '{member_id, joined_at, changed_at}'::text[] from home_abroad_members m where member_id = me
+    ),
+    'circles', (
+      select coalesce(jsonb_agg(counted), '[]') from (
+        select circle as id, count(*) filter (where side = 'arkelo') as arkelo,
+          count(*) filter (where side = 'abroad') as abroad, count(*) as total
+        from home_abroad_members where enabled group by circle
+      ) counted
+    )
+  ) || case when mark = p_known then '{}' else jsonb_build_object('members', (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'display_name', app.display_name(member_id), 'side', side, 'country', country, 'introduction', introduction,
+      'teach', teach, 'learn', learn, 'availability', availability, 'timezone', timezone
+    ) order by joined_at desc, member_id), '[]')
+    from home_abroad_members where enabled
+  )) end;
+end $$;
+grant execute on function public.home_abroad_data to authenticated;
+
+-- Who is in a group hears of what happens there.
+create function app.tell_circle(p_circle text) returns void
+language sql security definer set search_path = public, app, pg_temp as $$
+  select app.tell(array(select member_id from home_abroad_members where enabled and circle = p_circle), 'circle')
+$$;
+
+-- Each save replaces the member's one introduction, so one whose answer was lost may be sent once more.
+create function public.home_abroad_save(p_data jsonb) returns void
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  me uuid := app.chat_member();
+  before home_abroad_members;
+  own home_abroad_members;
+begin
+  select * into before from home_abroad_members where member_id = me for update;
+  if p_data ->> 'enabled' = 'false' then
+    update home_abroad_members set enabled = false, changed_at = clock_timestamp() where member_id = me and enabled;
+    perform app.tell_circle(before.circle);
+    return;
+  end if;
+
+  perform app.home_abroad_writer();
+  own.side := p_data ->> 'side';
+  if (own.side in ('arkelo', 'abroad')) is not true then
+    raise exception 'Choose where you are joining from.';
+  end if;
+  own.circle := p_data ->> 'circle';
+  if not exists (select from home_abroad_circles where id = own.circle) then
+    raise exception 'Choose your group.';
+  end if;
+  own.introduction := app.typed(p_data, 'introduction', 'What you say about yourself', 0, 280);
+  own.country := app.typed(p_data, 'country', 'Your country', 0, 40);
+  own.teach := app.typed(p_data, 'teach', 'What you can teach', 0, 120);
+  own.learn := app.typed(p_data, 'learn', 'What you want to learn', 0, 120);
+  own.timezone := coalesce(nullif(p_data ->> 'timezone', ''), 'Africa/Lagos');
+  if own.timezone <> all (array[
+    'Africa/Lagos', 'Europe/London', 'Europe/Berlin', 'America/New_York', 'America/Chicago', 'America/Los_Angeles',
+    'America/Toronto', 'Asia/Dubai', 'Asia/Singapore', 'Australia/Sydney', 'UTC'])
+  then
+    raise exception 'Choose your time zone from the list.';
+  end if;
+  own.availability := coalesce(nullif(p_data ->> 'availability', ''), 'flexible');
+  if own.availability not in ('flexible', 'weekends', 'weekdays', 'evenings') then
+    raise exception 'Choose when you are free from the list.';
+  end if;
+  if app.has_phone(concat_ws(E'\n', own.introduction, own.country, own.teach, own.learn)) then
+    raise exception 'Keep phone numbers out of your introduction. Members can reach you in your group.';
+  end if;
+  if app.has_blocked_word(concat_ws(E'\n', own.introduction, own.country, own.teach, own.learn)) then
+    raise exception 'Please keep your introduction respectful.';
+  end if;
+  perform app.keep_pace('introductions', 30, '1 minute');
+
+  insert into home_abroad_members (
+    member_id, enabled, side, circle, introduction, country, teach, learn, timezone, availability
+  ) values (
+    me, true, own.side, own.circle, own.introduction, own.country, own.teach, own.learn, own.timezone, own.availability
+  )
+  on conflict (member_id) do update set
+    enabled = true, side = excluded.side, circle = excluded.circle, introduction = excluded.introduction,
+    country = excluded.country, teach = excluded.teach, learn = excluded.learn, timezone = excluded.timezone,
+    availability = excluded.availability, changed_at = clock_timestamp(),
+    joined_at = case when before.enabled then before.joined_at else excluded.joined_at end;
+  perform app.tell_circle(own.circle);
+  if before.circle <> own.circle then
+    perform app.tell_circle(before.circle);
+  end if;
+end $$;
+grant execute on function public.home_abroad_save to authenticated;
+
+
+-- Groups ----------------------------------------------------------------------------------------------------
+
+-- What members of the group see of it. Whoever runs the site joins like everybody else.
+create function app.circle_view(p_circle text, p_member uuid) returns jsonb
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select jsonb_build_object(
+    'messages', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'id', id,
+        'author_id', author_id,
+        'display_name', app.display_name(author_id),
+        'body', case when removed_at is null then body else 'Message removed' end,
+        'created_at', created_at,
+        'removed_at', removed_at,
+        'reported', exists (select from home_abroad_reports where message_id = id and member_id = p_member),
+        'reports', (select count(*) from home_abroad_reports where message_id = id)
+      ) order by created_at, id), '[]')
+      from (
+        select * from home_abroad_messages where circle = p_circle order by created_at desc, id limit 200
+      ) latest
+    ),
+    'people', (
+      select coalesce(jsonb_agg(jsonb_build_object('display_name', app.display_name(member_id), 'side', side)
+        order by joined_at, member_id), '[]')
+      from home_abroad_members where enabled and circle = p_circle
+    )
+  )
+$$;
+
+-- `p_id` is that of a new message: sent again, because its answer was lost, it is there once.
+create function public.home_abroad_circle(
+  p_action text, p_circle text, p_data jsonb default '{}', p_id uuid default gen_random_uuid()
+) returns jsonb
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+declare
+  me uuid := app.chat_member();
+  message home_abroad_messages;
+begin
+  if not exists (select from home_abroad_members where member_id = me and enabled and circle = p_circle) then
+    raise exception 'Join this group to read and write in it.';
+  end if;
+
+  if p_action = 'send' then
+    if exists (select from home_abroad_messages where id = p_id and author_id = me) then
+      return app.circle_view(p_circle, me);
+    end if;
+    perform app.home_abroad_writer();
+    if (select paused from home_abroad_circles where id = p_circle) then
+      raise exception 'This group is paused. You can read what was written.';
+    end if;
+    message.body := app.check_message('group', p_data ->> 'body', 1000);
+    perform app.keep_message_pace();
+    insert into home_abroad_messages (id, circle, author_id, body) values (p_id, p_circle, me, message.body);
+
+  elsif p_action in ('report', 'remove') then
+    select * into message from home_abroad_messages
+    where id::text = p_data ->> 'message' and circle = p_circle for update;
+    if message.id is null then
+      raise exception 'Choose a message of this group.';
+    end if;
+    if message.removed_at is not null then
+      return app.circle_view(p_circle, me);
+    end if;
+    if p_action = 'report' then
+      if message.author_id = me then
+        raise exception 'Choose a message by somebody else.';
+      end if;
+      perform app.keep_pace('chat reports', 30, '1 minute');
+      insert into home_abroad_reports (message_id, member_id) values (message.id, me) on conflict do nothing;
+      if found then
+        perform app.report_author(message.author_id, 'A message in a Home & Abroad group. Ask the reporter what it said.');
+      end if;
+    else
+      if message.author_id <> me and not app.is_site_admin() then
+        raise exception 'Only the author can remove this message.';
+      end if;
+      update home_abroad_messages set removed_at = now() where id = message.id;
+      if message.author_id <> me then
+        perform app.log_action('removed a group message by', message.author_id, null);
+      end if;
+    end if;
+
+  elsif p_action is distinct from 'read' then
+    raise exception 'Choose what to do in the group.';
+  end if;
+
+  if p_action <> 'read' then
+    perform app.tell_circle(p_circle);
+  end if;
+  return app.circle_view(p_circle, me);
+end $$;
+grant execute on function public.home_abroad_circle to authenticated;

@@ -1,0 +1,23 @@
+-- What members can do: showcases, and introductions in the professional network.
+
+create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
+  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
+$$;
+
+insert into threads (author_id, created_at, last_activity_at, title, body, images)
+select pg_temp.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body,
+  array(select pg_temp.member(who) || '/' || picture from unnest(pictures) picture)
+from (values
+  (13, 9, '{cloth-line.webp,weaving.webp}'::text[], '[Arkelo Talent] Indigo cloth, dyed and woven by hand',
+   E'Talent: Crafts & handwork\nBased in: Arkelo\nAvailable for: I can teach this skill\n\nFifty years at the same loom. It has learned a lot.'),
+  (16, 12, '{drum-practice.webm}', '[Arkelo Talent] Talking drum for weddings and festivals',
+   E'Talent: Music & singing\nBased in: Arkelo\nAvailable for: Available for paid work\n\nSix drummers, one heartbeat. We also play softly, if we must.'),
+  (25, 15, '{}', '[Arkelo Talent] Stories for children, read aloud',
+   E'Talent: Writing & poetry\nBased in: Arkelo\nAvailable for: Open to collaboration\n\nI write them at night and try them on the mats at four o’clock.'),
+  (7, 11, '{}', '[Professional Network] Doctor',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Doctor\nLocation: Arkelo\n'
+   E'Experience: Nurse for seven years\n\nAbout me:\nI can tell you what the training is really like.'),
+  (22, 14, '{}', '[Professional Network] IT professional',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Graduate / seeking guidance\nField: IT professional\nLocation: Arkelo\n'
+   E'Experience: \n\nAbout me:\nI repair phones. I would like to write what runs on them.')
+) shown (who, age, pictures, title, body);
