@@ -1594,6 +1594,27 @@ export type Database = {
         }
         Returns: Json
       }
+      home_abroad_circle: {
+        Args: {
+          p_action: string | null
+          p_circle: string | null
+          p_data?: Json | null
+          p_id?: string | null
+        }
+        Returns: Json
+      }
+      home_abroad_data: {
+        Args: {
+          p_known?: string | null
+        }
+        Returns: Json
+      }
+      home_abroad_save: {
+        Args: {
+          p_data: Json | null
+        }
+        Returns: undefined
+      }
       is_host: {
         Args: Record<PropertyKey, never>
         Returns: boolean
