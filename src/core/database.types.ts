@@ -1164,6 +1164,112 @@ export type Database = {
         }
         Relationships: []
       }
+      tav_heritage_bookmarks: {
+        Row: {
+          entry_id: string
+          user_id: string
+        }
+        Insert: {
+          entry_id: string
+          user_id: string
+        }
+        Update: {
+          entry_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_heritage_bookmarks_entry_id_fkey'; columns: ['entry_id']; isOneToOne: false; referencedRelation: 'tav_heritage_entries'; referencedColumns: ['id'] },
+        ]
+      }
+      tav_heritage_entries: {
+        Row: {
+          account_type: string
+          author_id: string | null
+          body: string
+          category: string
+          created_at: string
+          credit: string
+          date_note: string
+          id: string
+          media: Json
+          review_note: string
+          source_name: string
+          source_url: string
+          status: string
+          title: string
+          updated_at: string
+          version: number
+          year: number | null
+        }
+        Insert: {
+          account_type: string
+          author_id?: string | null
+          body: string
+          category: string
+          created_at?: string
+          credit: string
+          date_note?: string
+          id?: string
+          media?: Json
+          review_note?: string
+          source_name: string
+          source_url?: string
+          status?: string
+          title: string
+          updated_at?: string
+          version?: number
+          year?: number | null
+        }
+        Update: {
+          account_type?: string
+          author_id?: string | null
+          body?: string
+          category?: string
+          created_at?: string
+          credit?: string
+          date_note?: string
+          id?: string
+          media?: Json
+          review_note?: string
+          source_name?: string
+          source_url?: string
+          status?: string
+          title?: string
+          updated_at?: string
+          version?: number
+          year?: number | null
+        }
+        Relationships: []
+      }
+      tav_heritage_reports: {
+        Row: {
+          created_at: string
+          entry_id: string
+          id: string
+          reason: string
+          resolved: boolean
+          user_id: string
+        }
+        Insert: {
+          created_at?: string
+          entry_id: string
+          id?: string
+          reason: string
+          resolved?: boolean
+          user_id: string
+        }
+        Update: {
+          created_at?: string
+          entry_id?: string
+          id?: string
+          reason?: string
+          resolved?: boolean
+          user_id?: string
+        }
+        Relationships: [
+          { foreignKeyName: 'tav_heritage_reports_entry_id_fkey'; columns: ['entry_id']; isOneToOne: false; referencedRelation: 'tav_heritage_entries'; referencedColumns: ['id'] },
+        ]
+      }
       tav_live_requests: {
         Row: {
           created_at: string
@@ -1986,6 +2092,35 @@ export type Database = {
           p_target: string | null
         }
         Returns: undefined
+      }
+      tav_heritage_attach: {
+        Args: {
+          p_id: string | null
+          p_media: Json | null
+        }
+        Returns: undefined
+      }
+      tav_heritage_review: {
+        Args: {
+          p_action: string | null
+          p_id: string | null
+          p_note: string | null
+          p_version: number | null
+        }
+        Returns: undefined
+      }
+      tav_heritage_staff: {
+        Args: Record<PropertyKey, never>
+        Returns: boolean
+      }
+      tav_heritage_submit: {
+        Args: {
+          p_data: Json | null
+          p_id?: string | null
+          p_new?: string | null
+          p_version?: number | null
+        }
+        Returns: string
       }
       tav_inbox: {
         Args: Record<PropertyKey, never>
