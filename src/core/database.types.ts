@@ -1412,6 +1412,57 @@ export type Database = {
           { foreignKeyName: 'tav_member_follows_following_id_fkey'; columns: ['following_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
         ]
       }
+      tav_pos_sales: {
+        Row: {
+          branch_id: string
+          created_at: string
+          customer: string
+          id: string
+          items: Json
+          method: string
+          owner_id: string
+          paid_kobo: number
+          receipt_no: string
+          request_id: string
+          shop: Json
+          status: string
+          total_kobo: number
+          void_reason: string
+        }
+        Insert: {
+          branch_id: string
+          created_at?: string
+          customer: string
+          id?: string
+          items: Json
+          method: string
+          owner_id: string
+          paid_kobo: number
+          receipt_no: string
+          request_id: string
+          shop: Json
+          status?: string
+          total_kobo: number
+          void_reason?: string
+        }
+        Update: {
+          branch_id?: string
+          created_at?: string
+          customer?: string
+          id?: string
+          items?: Json
+          method?: string
+          owner_id?: string
+          paid_kobo?: number
+          receipt_no?: string
+          request_id?: string
+          shop?: Json
+          status?: string
+          total_kobo?: number
+          void_reason?: string
+        }
+        Relationships: []
+      }
       tav_post_reposts: {
         Row: {
           created_at: string
@@ -2289,6 +2340,67 @@ export type Database = {
           p_target?: string | null
         }
         Returns: Json
+      }
+      tav_pos_branch_save: {
+        Args: {
+          p_address: string | null
+          p_id: string | null
+          p_name: string | null
+        }
+        Returns: undefined
+      }
+      tav_pos_product_save: {
+        Args: {
+          p_data: Json | null
+          p_id: string | null
+        }
+        Returns: undefined
+      }
+      tav_pos_v2_checkout: {
+        Args: {
+          p_branch: string | null
+          p_customer: string | null
+          p_items: Json | null
+          p_method: string | null
+          p_paid: number | null
+          p_request: string | null
+        }
+        Returns: Json
+      }
+      tav_pos_v2_snapshot: {
+        Args: {
+          p_branch: string | null
+        }
+        Returns: Json
+      }
+      tav_pos_v2_stock: {
+        Args: {
+          p_branch: string | null
+          p_expected: number | null
+          p_id?: string | null
+          p_mode: string | null
+          p_product: string | null
+          p_quantity: number | null
+          p_reason: string | null
+        }
+        Returns: undefined
+      }
+      tav_pos_v3_shop_save: {
+        Args: {
+          p_address: string | null
+          p_email: string | null
+          p_logo: string | null
+          p_name: string | null
+          p_note: string | null
+        }
+        Returns: undefined
+      }
+      tav_pos_void: {
+        Args: {
+          p_reason: string | null
+          p_sale: string | null
+        }
+        Returns: undefined
       }
       tav_posts: {
         Args: {
