@@ -16,8 +16,8 @@ from (values
    E'Talent: Writing & poetry\nBased in: Arkelo\nAvailable for: Open to collaboration\n\nI write them at night and try them on the mats at four o’clock.'),
   (7, 11, '{}', '[Professional Network] Doctor',
    E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Doctor\nLocation: Arkelo\n'
-   E'Experience: Nurse for seven years\n\nAbout me:\nI can tell you what the training is really like.'),
+   'Experience: Nurse for seven years\n\nAbout me:\nI can tell you what the training is really like.'),
   (22, 14, '{}', '[Professional Network] IT professional',
    E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Graduate / seeking guidance\nField: IT professional\nLocation: Arkelo\n'
-   E'Experience: \n\nAbout me:\nI repair phones. I would like to write what runs on them.')
+   'Experience: \n\nAbout me:\nI repair phones. I would like to write what runs on them.')
 ) shown (who, age, pictures, title, body);
