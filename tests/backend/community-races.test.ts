@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
+import { openTown, signedIn, type Town } from './town.ts'
+
+// The embedded database has one connection: nothing happens there at the same time.
+let server: PostgresServer
+let town: Town
+beforeAll(async () => {
+  server = await startPostgres()
+  town = await openTown({ databaseUrl: server.url })
+}, 60_000)
+afterAll(async () => {
+  await town?.close()
+  await server?.stop()
+})
+
+const yes = { consent: true, neutral: true }
+const ask = async <Answer = Record<string, unknown>>(id: string, call: string, ...values: unknown[]) =>
+  (await town.as<{ answer: Answer }>(signedIn(id, 'aal2'), `select ${call} as answer`, values))[0]!.answer
+const won = async (attempts: Promise<unknown>[]) =>
+  (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
+
+test('in a private room two who act at once never agree on different words, and get one helper and one e-mail', async () => {
+  const [ada, bola] = [(await town.member()).id, (await town.member()).id]
+  const moderators = await Promise.all([1, 2, 3].map(() => town.member({ moderator: true })))
+  const act = (who: string, action: string, room: string | null, data: object = {}) =>
+    ask(who, 'tav_ground($1, $2, $3)', action, room, data)
+  const side = {
+    ...{ account: 'It rained into the shop all night.', point1: 'It rained', point2: '', point3: '' },
+    ...{ wanted: 'A new roof', share_consent: 'on' },
+  }
+
+  for (let round = 0; round < 6; round++) {
+    const { id, invite_code } = (await act(ada, 'create', null, { ...yes, kind: 'work' })) as Record<
+      string,
+      string
+    >
+    await act(bola, 'join', null, { ...yes, code: invite_code })
+    await act(ada, 'confirm', id!)
+    await Promise.all([ada, bola].map((who) => act(who, 'statement', id!, side)))
+    await act(ada, 'plan', id!, { text: 'The first wording' })
+    await act(ada, 'accept', id!, { version: 1 })
+    await Promise.allSettled([
+      act(bola, 'accept', id!, { version: 1 }),
+      act(ada, 'plan', id!, { text: 'The second wording' }),
+    ])
+    const room = await act(ada, 'read', id!)
+    expect(['agreed The first wording', 'open The second wording']).toContain(`${room.status} ${room.plan}`)
+    if (room.status === 'agreed') continue
+
+    expect(room).toMatchObject({ accept_a: false, accept_b: false })
+    await Promise.all([ada, bola].map((who) => act(who, 'request', id!)))
+    expect(await won(moderators.map((one) => act(one.id, 'claim', id!, yes)))).toBe(1)
+    const refer = (who: string, action: string, ref: unknown, data: object) =>
+      ask(who, 'tav_ground_referral($1, $2, $3, $4)', action, id, ref, data)
+    const email = `reviewer-${round}@elsewhere.test`
+    expect(await won(moderators.map((one) => refer(one.id, 'propose', null, { email })))).toBe(1)
+    const referral = (await refer(ada, 'status', null, {})).id
+    await Promise.all([ada, bola, ada, bola].map((who) => refer(who, 'approve', referral, yes)))
+    expect(await town.sql('select from app.mail_outbox where recipient = $1', [email])).toHaveLength(1)
+  }
+})
+
+test('a member who votes or asks on several pages at once has one vote, and two polls a day', async () => {
+  const [ada, bola] = [(await town.member()).id, (await town.member()).id]
+  const poll = { question: 'Which day?', options: ['Friday', 'Saturday', 'Sunday'], days: '1' }
+  const create = () => ask<{ poll: { id: string } }>(ada, `tav_voting('create', null, $1)`, poll)
+  const made = await Promise.allSettled([create(), create(), create(), create()])
+  const polls = made.flatMap((one) => (one.status === 'fulfilled' ? [one.value.poll.id] : []))
+  expect(polls).toHaveLength(2)
+
+  const vote = (who: string, option: number) => ask(who, `tav_voting('vote', $1, $2)`, polls[0], { option })
+  expect(await won([vote(bola, 1), vote(bola, 2), vote(bola, 3)])).toBe(1)
+  await Promise.all([vote(ada, 1), ask(ada, `tav_voting('close', $1)`, polls[1])])
+  expect(await town.sql('select sum(votes)::int as total from app.voting_options')).toEqual([{ total: 2 }])
+})
