@@ -2144,6 +2144,24 @@ export type Database = {
         }
         Returns: undefined
       }
+      tav_ground: {
+        Args: {
+          p_action: string | null
+          p_case?: string | null
+          p_data?: Json | null
+          p_id?: string | null
+        }
+        Returns: Json
+      }
+      tav_ground_referral: {
+        Args: {
+          p_action: string | null
+          p_case?: string | null
+          p_data?: Json | null
+          p_ref?: string | null
+        }
+        Returns: Json
+      }
       tav_heritage_attach: {
         Args: {
           p_id: string | null
@@ -2495,6 +2513,15 @@ export type Database = {
       tav_viveverove_owner_upload: {
         Args: Record<PropertyKey, never>
         Returns: boolean
+      }
+      tav_voting: {
+        Args: {
+          p_action: string | null
+          p_data?: Json | null
+          p_id?: string | null
+          p_poll?: string | null
+        }
+        Returns: Json
       }
       tavro_ludo: {
         Args: {
