@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { networkInterfaces } from 'node:os'
 import type { Duplex } from 'node:stream'
@@ -6,7 +7,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { type FromPage, type FromServer, PLACE_KEPT } from '../../src/ui/room/direct-words.ts'
 import type { Source } from '../../src/ui/room/tracks.ts'
 import type { Ground } from '../ground.ts'
-import { readToken } from '../tokens.ts'
+import { readToken, signToken } from '../tokens.ts'
 import { type Entry, Rooms, type Seat } from './rooms.ts'
 
 /** Where the rooms lie behind the backend's address; the page knows the stand-in by it. */
@@ -20,6 +21,7 @@ const SOURCES: Source[] = ['microphone', 'camera', 'screen_share', 'screen_share
 export function roomServer({ settings }: Ground) {
   const sockets = new WebSocketServer({ noServer: true })
   const rooms = new Rooms(PLACE_KEPT)
+  const closing = new AbortController()
   const grants = async (token: string) => {
     const claims = await readToken(settings.secrets.LIVEKIT_API_SECRET!, token)
     return { ...claims, name: String(claims.name ?? ''), video: (claims.video ?? {}) as Grants }
@@ -66,6 +68,30 @@ export function roomServer({ settings }: Ground) {
     return { room: video.room, id: sub, name, rights, since: iat }
   }
 
+  /** The project hears of every newcomer, and sends those out whose pass is older than its verdict. */
+  async function tellOf({ entry: { room, id, name }, rights }: Seat) {
+    const permission = {
+      canPublish: rights.length > 0,
+      canPublishSources: rights.map((one) => one.toUpperCase()),
+    }
+    const event = {
+      event: 'participant_joined',
+      room: { name: room },
+      participant: { identity: id, name, permission },
+    }
+    const body = JSON.stringify(event)
+    const { LIVEKIT_API_KEY: iss, LIVEKIT_API_SECRET: secret } = settings.secrets
+    const authorization = await signToken(
+      secret!,
+      { iss, sha256: createHash('sha256').update(body).digest('base64') },
+      300,
+    )
+    const headers = { authorization, 'content-type': 'application/webhook+json' }
+    const url = `${settings.backendUrl}/functions/v1/tavro-entered`
+    const answer = await fetch(url, { method: 'POST', headers, body, signal: closing.signal })
+    if (!answer.ok) throw new Error(`The project answered ${answer.status}: ${await answer.text()}`)
+  }
+
   function converse(page: WebSocket) {
     let seat: Seat | undefined
     const say = (words: FromServer) =>
@@ -79,8 +105,12 @@ export function roomServer({ settings }: Ground) {
         const entered = entry
           ? rooms.enter(entry, words.place, words.tracks, say)
           : 'This pass does not hold.'
-        if (typeof entered !== 'string') seat = entered
-        else {
+        if (typeof entered !== 'string') {
+          seat = entered
+          if (!words.place) {
+            tellOf(seat).catch((error) => closing.signal.aborted || console.error('Rooms:', error))
+          }
+        } else {
           say({ say: 'refused', why: entered })
           page.close(4001)
         }
@@ -117,6 +147,7 @@ export function roomServer({ settings }: Ground) {
       for (const page of sockets.clients) page.terminate()
     },
     close() {
+      closing.abort()
       rooms.closeAll()
       for (const page of sockets.clients) page.terminate()
       sockets.close()

@@ -22,3 +22,20 @@ language sql security definer set search_path = app, pg_temp as $$
   from taken where created_at > now() - interval '1 minute'
 $$;
 grant execute on function public.srv_take_room_orders to service_role;
+
+-- What a member may send in a room by now, or null when they may not be there: `tavro-entered` asks whenever somebody has
+-- come in, for their pass may be older than that. The room `class-<id>` is judged by `app.may_send_in_class(id)`, which
+-- speaks of the caller; who cannot be judged has no business there.
+create function public.srv_room_rights(p_room text, p_member text) returns text[]
+language plpgsql security definer set search_path = app, pg_temp as $$
+declare
+  judge text := 'may_send_in_' || split_part(p_room, '-', 1);
+  rights text[];
+begin
+  if to_regprocedure(format('app.%I(uuid)', judge)) is not null then
+    perform set_config('request.jwt.claims', jsonb_build_object('role', 'authenticated', 'sub', p_member)::text, true);
+    execute format('select app.%I($1)', judge) into rights using substr(p_room, strpos(p_room, '-') + 1)::uuid;
+  end if;
+  return rights;
+end $$;
+grant execute on function public.srv_room_rights to service_role;

@@ -249,6 +249,8 @@ begin
   elsif p_action = 'leave' then
     update call_people set status = 'left', left_at = now()
     where call_id = p_call and member_id = me and call_people.status = 'accepted';
+    -- Nobody listens on after they have left.
+    perform app.send_out('call-' || p_call, me);
     if call.recording_by = me then
       update calls set recording = 'off', recording_by = null where id = p_call;
     end if;
@@ -367,31 +369,36 @@ grant execute on function public.tav_call_invite to authenticated;
 
 -- Who may enter the room ------------------------------------------------------------------------------------
 
--- For `tavro-calls`: which room, by which name, and what the member may send there. The voice call of a community room or
--- a group goes by the id of that.
+-- What the caller may send there, or null. The voice call of a community room or a group goes by the id of that.
+create function app.may_send_in_call(p_call uuid) returns text[]
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  call calls;
+begin
+  select * into call from calls where id = p_call;
+  if call.id is null then
+    return case when app.can_speak(p_call) then '{microphone}'::text[] end;
+  end if;
+  return case when app.call_stands(call) in ('ringing', 'accepted') and app.can_write('chat')
+    and exists (select from call_people where call_id = p_call and member_id = auth.uid() and status = 'accepted')
+    then '{microphone,camera}'::text[] end;
+end $$;
+
+-- For `tavro-calls`: which room, by which name, and what the member may send there.
 create function public.tav_call_pass(p_call uuid) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := auth.uid();
-  call calls;
+  may text[];
 begin
   if not app.is_complete(me) then
     raise exception 'Sign in and finish your profile before calling.';
   end if;
-  select * into call from calls where id = p_call;
-  if (case
-    when call.id is null then not app.can_speak(p_call)
-    else app.call_stands(call) not in ('ringing', 'accepted') or not app.can_write('chat')
-      or not exists (select from call_people where call_id = p_call and member_id = me and status = 'accepted')
-  end) then
+  may := app.may_send_in_call(p_call);
+  if may is null then
     raise exception 'This call is not available.';
   end if;
-  return jsonb_build_object(
-    'room', 'call-' || p_call,
-    'id', me,
-    'name', app.display_name(me),
-    'may', case when call.id is null then '["microphone"]'::jsonb else '["microphone", "camera"]' end
-  );
+  return jsonb_build_object('room', 'call-' || p_call, 'id', me, 'name', app.display_name(me), 'may', may);
 end $$;
 grant execute on function public.tav_call_pass to authenticated;
 

@@ -158,6 +158,16 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   ) rooms
 $$;
 
+-- What the caller may send there by now, or null when they may not be there any more.
+create function app.may_send_in_live(p_session uuid) returns text[]
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select app.may_send_live(id, auth.uid()) from live_sessions
+  where id = p_session and case
+    when host_id = auth.uid() then status in ('scheduled', 'live') and public.is_host() and app.can_write('live')
+    else status = 'live' and coalesce(app.live_role(id) not in ('waiting', 'denied'), false)
+  end
+$$;
+
 -- Lets the caller into the room of a session.
 create function public.tav_live_pass(p_session uuid) returns jsonb
 language plpgsql security definer set search_path = public, app, pg_temp as $$

@@ -28,12 +28,13 @@ const script = build({
 }).then(({ outputFiles }) => outputFiles[0]!.text)
 
 const ALL = ['microphone', 'camera', 'screen_share'] as const
-let count = 0
 
 /** A room with people in it; each sends what is named. */
 async function openRoom(town: JourneyTown, visitorPage: () => Promise<Page>) {
   const keys = await roomKeys(town)
-  const name = `room-${++count}-${Date.now()}`
+  const name = `test-${crypto.randomUUID()}`
+  await town.sql(`create or replace function app.may_send_in_test(uuid) returns text[] language sql as
+    $$select '{microphone,camera,screen_share,screen_share_audio}'::text[]$$`)
   return {
     keys,
     name,

@@ -23,9 +23,13 @@ export const forPages = (actions: Actions) => async (request: Request) => {
   if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
   const database = databaseOfCaller(request)
   const ask: Ask = async (name, values) => {
-    const { data, error } = await database.rpc(name, values)
+    // What the page left out is null, so that the database refuses it in words.
+    const given = Object.fromEntries(Object.entries(values).map(([key, value]) => [key, value ?? null]))
+    const { data, error } = await database.rpc(name, given)
     if (error?.code === 'P0001') throw new Refusal(error.message)
     if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
+    // An id that is none.
+    if (error?.code.startsWith('22')) throw new Refusal('This is not available.')
     if (error) throw new Error(error.message)
     return data
   }

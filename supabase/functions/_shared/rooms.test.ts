@@ -39,6 +39,7 @@ test('the hosted service understands what server functions ask of it', async () 
   expect(RoomParticipantIdentity.fromJson(read('RemoveParticipant'))).toMatchObject({
     room: 'class',
     identity: 'ada',
+    revokeTokenTs: expect.any(BigInt),
   })
   expect(DeleteRoomRequest.fromJson(read('DeleteRoom'))).toMatchObject({ room: 'class' })
   expect(ListParticipantsRequest.fromJson(read('ListParticipants'))).toMatchObject({ room: 'class' })

@@ -3,7 +3,7 @@
  *
  * Secrets: `LIVEKIT_URL`, `LIVEKIT_API_KEY` and `LIVEKIT_API_SECRET` of the room service.
  */
-import { SignJWT } from 'npm:jose@6'
+import { jwtVerify, SignJWT } from 'npm:jose@6'
 
 export type Source = 'microphone' | 'camera' | 'screen_share' | 'screen_share_audio'
 
@@ -39,16 +39,42 @@ export async function peopleIn(room: string): Promise<string[]> {
   return (answer?.participants ?? []).map(({ identity }: { identity: string }) => identity)
 }
 
-export const sendOut = (room: string, id: string) => ask('RemoveParticipant', { room, identity: id })
+/** What was written for them until now holds no longer; whoever is let in again gets a new pass. */
+export const sendOut = (room: string, id: string) =>
+  ask('RemoveParticipant', { room, identity: id, revoke_token_ts: Math.floor(Date.now() / 1000) })
 
 /** Ends it for everybody inside. */
 export const closeRoom = (room: string) => ask('DeleteRoom', { room })
+
+/**
+ * Who has just come into which room, and what their pass lets them send, when this is what the service tells; null for
+ * other news. Fails when somebody else speaks in its name.
+ */
+export async function newcomer(
+  request: Request,
+): Promise<{ room: string; id: string; may: Source[] } | null> {
+  const body = await request.text()
+  const { payload } = await jwtVerify(request.headers.get('authorization') ?? '', secret(), {
+    issuer: Deno.env.get('LIVEKIT_API_KEY')!,
+    algorithms: ['HS256'],
+  })
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(body)))
+  if (payload.sha256 !== btoa(String.fromCharCode(...digest))) throw new Error('These are not its words.')
+
+  const { event, room, participant } = JSON.parse(body)
+  if (event !== 'participant_joined') return null
+  const { canPublish = false, canPublishSources = [] } = participant.permission ?? {}
+  const named: Source[] = canPublishSources.map((source: string) => source.toLowerCase())
+  return { room: room.name, id: participant.identity, may: canPublish ? (named.length ? named : ALL) : [] }
+}
+
+const ALL: Source[] = ['microphone', 'camera', 'screen_share', 'screen_share_audio']
 
 /** An empty list of sources would mean all of them. */
 const publishing = (may: Source[]) => ({ canPublish: may.length > 0, canPublishSources: may })
 
 /** Whoever is not there, and a room that nobody is in, need nothing done. */
-async function ask(method: string, body: { room: string; identity?: string; permission?: object }) {
+async function ask(method: string, body: { room: string; [more: string]: unknown }) {
   const token = await signed({ video: { room: body.room, roomAdmin: true, roomCreate: true } }, '60s')
   const answer = await fetch(`${url.replace(/^ws/, 'http')}/twirp/livekit.RoomService/${method}`, {
     method: 'POST',
@@ -65,5 +91,8 @@ const signed = (claims: object, lifetime: string): Promise<string> =>
     .setProtectedHeader({ alg: 'HS256' })
     .setIssuer(Deno.env.get('LIVEKIT_API_KEY')!)
     .setIssuedAt()
+    .setNotBefore(new Date())
     .setExpirationTime(lifetime)
-    .sign(new TextEncoder().encode(Deno.env.get('LIVEKIT_API_SECRET')!))
+    .sign(secret())
+
+const secret = () => new TextEncoder().encode(Deno.env.get('LIVEKIT_API_SECRET')!)

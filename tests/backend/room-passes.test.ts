@@ -1,0 +1,131 @@
+import { WebhookEvent } from '@livekit/protocol'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { signToken } from '../../platform/tokens.ts'
+import type { FromServer } from '../../src/ui/room/direct-words.ts'
+import { roomKeys } from '../support/room-keys.ts'
+import { openTown, signedIn, type Town } from './town.ts'
+
+// A pass that was written before somebody lost their right, and is shown to the room only afterwards.
+
+let town: Town
+let keys: Awaited<ReturnType<typeof roomKeys>>
+const ids: Record<string, string> = {}
+let call: string
+const session = crypto.randomUUID()
+
+beforeAll(async () => {
+  town = await openTown()
+  keys = await roomKeys(town)
+  for (const name of ['ada', 'bola', 'chidi', 'dayo', 'efe', 'femi']) ids[name] = (await town.member()).id
+  call = crypto.randomUUID()
+  const people = (names: string[], more: string) => names.map((name) => `('${ids[name]}', ${more})`).join()
+  await town.sql(`
+    insert into app.calls (id, caller_id, answered_at) values ('${call}', '${ids.ada}', now());
+    insert into app.call_people (member_id, call_id, status) values
+      ${people(['ada', 'bola', 'chidi', 'dayo'], `'${call}', 'accepted'`)};
+    insert into hosts (user_id) values ('${ids.ada}');
+    insert into tav_live_requests (user_id, reason, status) values ('${ids.ada}', 'Yam seedlings', 'approved');
+    insert into live_sessions (id, host_id, title, starts_at, status, mode) values
+      ('${session}', '${ids.ada}', 'Yam seedlings', now(), 'live', 'meeting');
+    insert into app.live_people (member_id, session_id, state) values
+      ${people(['bola', 'efe', 'femi'], `'${session}', 'admitted'`)}`)
+})
+afterAll(() => town.close())
+
+const ask = async <Answer>(name: string, question: string) => {
+  const [row] = await town.as<{ answer: Answer }>(signedIn(ids[name]!), `select ${question} as answer`)
+  return row!.answer
+}
+const pass = async (name: string, question: string) => {
+  const { room, ...guest } = await ask<{ room: string; id: string; name: string; may: [] }>(name, question)
+  return { room, ...(await keys.passFor(room, guest)) }
+}
+const callPass = (name: string) => pass(name, `tav_call_pass('${call}')`)
+const classPass = (name: string) => pass(name, `tav_live_pass('${session}')`)
+
+/** Shows a pass to the room; gives what the room says. */
+function enter({ url, token }: { url: string; token: string }): FromServer[] {
+  const heard: FromServer[] = []
+  const line = new WebSocket(url.replace('http', 'ws'))
+  line.on('open', () => line.send(JSON.stringify({ say: 'enter', token, tracks: [] })))
+  line.on('message', (words) => heard.push(JSON.parse(String(words))))
+  return heard
+}
+const removed = { say: 'ended', reason: 'removed' }
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 8000 })
+
+test('an unused pass opens nothing once its holder may not be there, and sends no more than they may', async () => {
+  const unused = {
+    bola: await callPass('bola'),
+    chidi: await callPass('chidi'),
+    efe: await classPass('efe'),
+    femi: await classPass('femi'),
+  }
+  await ask('bola', `tav_call_group_action('${call}', 'leave')`)
+  await town.sql(`insert into bans (user_id, reason) values ('${ids.chidi}', 'Insults')`)
+  await ask('ada', `tav_meeting_control('${session}', 'remove', '${ids.efe}')`)
+  await ask('ada', `tav_meeting_control('${session}', 'mute', '${ids.femi}')`)
+
+  const staying = enter(await callPass('dayo'))
+  for (const name of ['bola', 'chidi', 'efe'] as const) {
+    const heard = enter(unused[name])
+    await soon(() => expect(heard).toContainEqual(removed))
+  }
+  const muted = enter(unused.femi)
+  await soon(() => expect(muted).toContainEqual({ say: 'rights', rights: [] }))
+  expect(staying.map(({ say }) => say)).not.toContain('ended')
+  expect(await keys.peopleIn(`live-${session}`)).toEqual([ids.femi])
+
+  const late = { call: await callPass('dayo'), class: await classPass('bola') }
+  await ask('ada', `tav_call_action('${call}', 'end')`)
+  await town.sql(`update live_sessions set status = 'ended' where id = '${session}'`)
+  await soon(() => expect(muted).toContainEqual({ say: 'ended', reason: 'closed' }))
+  for (const one of [late.call, late.class]) {
+    const heard = enter(one)
+    await soon(() => expect(heard).toContainEqual(removed))
+  }
+})
+
+test('only the room service is heard, in its own words', async () => {
+  const { LIVEKIT_API_KEY: iss, LIVEKIT_API_SECRET: secret } = town.ground.settings.secrets
+  const event = new WebhookEvent({
+    event: 'participant_joined',
+    room: { name: 'class-1' },
+    participant: { identity: ids.ada, permission: { canPublish: true, canPublishSources: [1, 2] } },
+  }).toJsonString()
+  const sha256 = Buffer.from(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(event)))
+  const token = await signToken(secret!, { iss, sha256: sha256.toString('base64') }, 60)
+  const request = (body: string, authorization = token) =>
+    new Request('https://town.example', { method: 'POST', headers: { authorization }, body })
+  expect(await keys.newcomer(request(event))).toEqual({
+    room: 'class-1',
+    id: ids.ada,
+    may: ['camera', 'microphone'],
+  })
+  await expect(keys.newcomer(request(event.replace('class-1', 'class-2')))).rejects.toThrow()
+  const forged = await signToken('another secret, which nobody here knows', { iss }, 60)
+  await expect(keys.newcomer(request(event, forged))).rejects.toThrow()
+
+  const answer = await fetch(`${town.backendUrl}/functions/v1/tavro-entered`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${town.anonKey}` },
+    body: event,
+  })
+  expect(answer.status).toBe(401)
+})
+
+test.each([
+  ['tavro-calls', { action: 'join', call: 'nonsense' }],
+  ['tavro-calls', { action: 'end' }],
+  ['tavro-live', { action: 'join', session: 'nonsense' }],
+  ['tavro-live', { action: 'hall-turn', session: { id: 1 }, target: [], turn: 7 }],
+])('%s refuses %j', async (name, body) => {
+  const { access_token } = await (await town.member()).signIn()
+  const answer = await fetch(`${town.backendUrl}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${access_token}` },
+    body: JSON.stringify(body),
+  })
+  expect([answer.status, await answer.json()]).toEqual([403, { error: expect.any(String) }])
+})
