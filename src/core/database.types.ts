@@ -1875,6 +1875,13 @@ export type Database = {
         }
         Returns: undefined
       }
+      srv_room_rights: {
+        Args: {
+          p_member: string | null
+          p_room: string | null
+        }
+        Returns: string[]
+      }
       srv_take_mails: {
         Args: Record<PropertyKey, never>
         Returns: Json
