@@ -3,9 +3,10 @@
 create table public.town_events (
   id         uuid primary key default gen_random_uuid(),
   kind       text not null check (kind in ('festival', 'homecoming', 'meeting', 'other')),
-  title      text not null check (char_length(title) between 3 and 120),
-  starts_at  timestamptz not null,
-  ends_at    timestamptz check (ends_at > starts_at),
+  title      text not null check (char_length(title) <= 120 and char_length(trim(title)) >= 3),
+  -- A slip of the finger gives the year 27, or 20271.
+  starts_at  timestamptz not null check (starts_at between '2000-01-01Z' and '2200-01-01Z'),
+  ends_at    timestamptz check (ends_at > starts_at and ends_at <= '2200-01-01Z'),
   place      text not null default '' check (char_length(place) <= 160),
   details    text not null default '' check (char_length(details) <= 2000),
   -- `pending`: a member's suggestion or a moderator's draft.
@@ -102,8 +103,11 @@ begin
   if auth.uid() is null then
     return new;
   end if;
-  perform app.require_write();
   perform app.keep_pace('event replies', 60, '1 minute');
+  if tg_op = 'UPDATE' then
+    return new;
+  end if;
+  perform app.require_write();
   select * into event from town_events where id = new.event_id and status = 'published';
   if event.id is null then
     raise exception 'This event is no longer on the calendar.';
@@ -116,7 +120,7 @@ begin
   end if;
   return new;
 end $$;
-create trigger check_reply before insert on public.town_event_rsvps
+create trigger check_reply before insert or update on public.town_event_rsvps
   for each row execute function app.check_reply();
 
 -- How many come, and from where: of these events, or of all. Visitors too.

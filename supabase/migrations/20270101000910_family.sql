@@ -46,6 +46,12 @@ declare
     new.grandmother_name, new.great_grandfather_name, new.great_grandmother_name, new.family_oriki, new.ancestral_quarter];
 begin
   perform app.keep_pace('family', 30, '1 minute');
+  -- Nobody tries out one name after the other on a possible relative.
+  perform app.keep_pace('family', 100, '1 day');
+  -- Whoever may not take part can still stop being found.
+  if new.discoverable and auth.uid() is not null then
+    perform app.require_write();
+  end if;
   delete from family_names where member_id = new.user_id;
   if new.discoverable then
     insert into family_names (member_id, field, name, filled)

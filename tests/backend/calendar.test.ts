@@ -87,6 +87,23 @@ test.each<[what: string, statement: () => string, who: string]>([
   expect(await town.whoMay(people, statement())).toBe(who)
 })
 
+test.each([
+  ['a day that no calendar has', `'Market day', 'infinity', null`],
+  ['the year 27', `'Market day', '0027-05-01', null`],
+  ['no end', `'Market day', now(), 'infinity'`],
+  ['a title of spaces', `'     ', now(), null`],
+])('nobody suggests an event with %s', async (_, values) => {
+  const insert = `insert into town_events (kind, title, starts_at, ends_at) values ('other', ${values})`
+  expect(await town.try(people.buyer!, insert)).toContain('check constraint')
+})
+
+test('an answer is not changed faster than by hand', async () => {
+  const change = `update town_event_rsvps set coming_from = 'nigeria' where event_id = '${open}'`
+  await town.as(people.buyer!, come(open))
+  for (let i = 1; i < 60; i++) await town.as(people.buyer!, change)
+  await expect(town.as(people.buyer!, change)).rejects.toThrow('too fast')
+})
+
 test('three suggestions of a member may wait, not four', async () => {
   const three = Array(3).fill(`('other', 'Market day', now())`).join()
   const insert = `insert into town_events (kind, title, starts_at) values ${three} returning id`

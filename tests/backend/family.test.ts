@@ -103,6 +103,18 @@ test('no name before both have agreed, and nothing ever for anybody else', async
   )
 })
 
+test('whoever may not take part is not found, and can always stop being found', async () => {
+  const { id } = await town.member()
+  const suspended = signedIn(id)
+  const share = (discoverable: boolean) =>
+    `insert into family_profiles (user_id, family_surname, discoverable) values ('${id}', 'Okorie', ${discoverable})
+     on conflict (user_id) do update set discoverable = excluded.discoverable returning discoverable`
+  await town.as(suspended, share(true))
+  await town.sql(`insert into bans (user_id, reason) values ('${id}', 'Insults')`)
+  expect(await town.try(suspended, share(true))).toContain('suspended')
+  expect(await town.as(suspended, share(false))).toEqual([{ discoverable: false }])
+})
+
 test('who was declined does not ask again', async () => {
   await town.sql(`update family_relationships set status = 'declined'`)
   expect(await town.whoMay(people, `delete from family_relationships where true returning id`)).toBe('bola')

@@ -28,7 +28,7 @@ async function open(): Promise<void> {
     ...{ status: '', busy: false, loaded: false },
   }
   redraw()
-  const { data } = await state
+  const { data, error } = await state
     .sb!.from('birthday_preferences')
     .select('birth_day,birth_month,enabled')
     .eq('user_id', uid()!)
@@ -37,6 +37,8 @@ async function open(): Promise<void> {
   const { birth_day, birth_month, enabled = false } = data ?? {}
   change({
     chosen: { day: `${birth_day ?? ''}`, month: `${birth_month ?? ''}`, enabled },
+    // An empty form would say that nothing is shared.
+    status: error ? 'We could not read what you chose before. What you save now takes its place.' : '',
     loaded: true,
   })
   dialog.element.querySelector<HTMLElement>('#birthdayMonth')?.focus({ preventScroll: true })

@@ -76,6 +76,7 @@ test('a moderator adds a festival; it ticks for a visitor, and members say that 
 test('a suggestion waits for a moderator, and what is typed outlives news and a reload', async ({
   town,
   memberPage,
+  faults,
 }) => {
   const ada = await town.member()
   const page = await memberPage(ada)
@@ -88,8 +89,25 @@ test('a suggestion waits for a moderator, and what is typed outlives news and a 
   await page.reload()
   await page.getByRole('button', { name: 'Suggest an event' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Quiz night')
+  // The answer gets lost, and the phone loads the page anew.
+  faults.expect(/ERR_FAILED|409/)
+  await page.route('**/rest/v1/town_events?*', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  const lost = page.waitForEvent('requestfailed')
+  await page.getByRole('button', { name: 'Send suggestion' }).click()
+  await lost
+  await page.unroute('**/rest/v1/town_events?*')
+  await page.reload()
+  await page.getByRole('button', { name: 'Suggest an event' }).click()
+  await page.getByLabel('Place').fill('Library')
   await page.getByRole('button', { name: 'Send suggestion' }).click()
   await expect(page.getByText('Thank you! A moderator will check your suggestion.')).toBeVisible()
+  expect(await town.sql('select title, place from town_events')).toEqual([
+    { title: 'Quiz night', place: 'Library' },
+  ])
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/#calendar')

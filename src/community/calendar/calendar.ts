@@ -79,6 +79,8 @@ async function change(work: Promise<string | null>, done: string): Promise<void>
   calendar.busy = false
   calendar.status = refused ?? done
   if (!refused) Object.assign(calendar, { replying: null, deleting: null })
+  // Reading anew takes long on a line that has just failed.
+  else renderPlace()
   await load()
 }
 

@@ -158,18 +158,22 @@ function toRow(typed: Typed) {
   }
 }
 
-export async function addEvent(id: string, typed: Typed): Promise<string | null> {
-  const { row, refused, code } = await storeRow('town_events', {
-    ...{ id, ...toRow(typed) },
-    ...(!state.isOwner && { created_by: uid() }),
-  })
-  return row ? null : whyNot({ code: refused ? code : '', message: refused ?? '' })
+export async function addEvent(typed: Typed): Promise<string | null> {
+  const sent = { id: typed.id, ...toRow(typed), ...(!state.isOwner && { created_by: uid() }) }
+  const { row, refused, code } = await storeRow('town_events', sent)
+  if (!row) return whyNot({ code: refused ? code : '', message: refused ?? '' })
+  // A moderator may have been quick.
+  const status = state.isOwner ? sent.status : row.status
+  if (isSame(toEvent(row), toEvent({ ...row, ...sent, status }))) return null
+  // An earlier try had arrived, and more was written since. Members may not change a suggestion, but take it back.
+  return state.isOwner ? changeEvent(typed) : ((await remove(typed.id)) ?? addEvent(typed))
 }
+const isSame = (one: TownEvent, other: TownEvent) => JSON.stringify(one) === JSON.stringify(other)
 
 const events = () => state.sb!.from('town_events')
 
-export const changeEvent = async (id: string, typed: Typed) =>
-  outcomeOf(id, await events().update(toRow(typed)).eq('id', id).select('id'))
+export const changeEvent = async (typed: Typed) =>
+  outcomeOf(typed.id, await events().update(toRow(typed)).eq('id', typed.id).select('id'))
 
 export const publish = async (id: string) =>
   outcomeOf(id, await events().update({ status: 'published' }).eq('id', id).select('id'))

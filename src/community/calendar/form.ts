@@ -7,7 +7,7 @@ import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { addEvent, changeEvent } from './data'
 import { calendar, load } from './record'
-import { KINDS, problemWith, type Typed, typedFrom } from './rules'
+import { KINDS, LATEST, problemWith, type Typed, typedFrom } from './rules'
 
 let fields = fieldsOf('new')
 let problem: ReturnType<typeof problemWith> = null
@@ -18,7 +18,7 @@ function fieldsOf(place: string) {
 }
 
 export function openForm(id?: string): void {
-  calendar.form = { id: id ?? crypto.randomUUID(), isNew: !id }
+  calendar.form = { isNew: !id }
   calendar.page = 'suggest'
   fields = fieldsOf(id ?? 'new')
   problem = null
@@ -75,6 +75,7 @@ const moment = (name: string, label: string, value: string, isWrong: boolean) =>
     id="cal-${name}"
     name=${name}
     type="datetime-local"
+    max=${LATEST}
     aria-invalid=${isWrong ? 'true' : nothing}
     .value=${live(value)}
   />
@@ -92,12 +93,14 @@ async function submit(event: Event): Promise<void> {
   event.preventDefault()
   const { form } = calendar
   if (!form || calendar.busy) return
-  const typed = fields.values
-  problem = problemWith(typed)
+  problem = problemWith(fields.values)
   if (problem) return tell()
+  // Kept with what was typed: also after a reload the same event is not added twice.
+  if (!fields.values.id) fields.put({ id: crypto.randomUUID() })
+  const typed = fields.values
   calendar.busy = true
   renderPlace()
-  const refused = await (form.isNew ? addEvent(form.id, typed) : changeEvent(form.id, typed))
+  const refused = await (form.isNew ? addEvent(typed) : changeEvent(typed))
   calendar.busy = false
   // Somebody else signed in meanwhile.
   if (calendar.form !== form) return

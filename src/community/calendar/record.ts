@@ -29,7 +29,7 @@ export const calendar = {
   replying: null as string | null,
   deleting: null as string | null,
   /** The form: of an event, or a new one. */
-  form: null as { id: string; isNew: boolean } | null,
+  form: null as { isNew: boolean } | null,
   busy: false,
 }
 

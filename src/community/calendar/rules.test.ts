@@ -9,9 +9,11 @@ import {
   koboOf,
   listed,
   ownTime,
+  problemWith,
   type TownEvent,
   timeText,
   toField,
+  typedFrom,
 } from './rules'
 
 const at = (time: string) => Date.parse(time)
@@ -85,6 +87,18 @@ test.each([
   ['Ọdún Festival', 'd-n-Festival.ics'],
   ['Ọ̀', '.ics'],
 ])('%s is saved as %s', (title, name) => expect(fileName(event({ title }))).toBe(name))
+
+test.each([
+  ['Quiz', '2027-05-01T18:00', '', undefined],
+  [' Q ', '2027-05-01T18:00', '', 'title'],
+  ['Quiz', '', '', 'starts'],
+  ['Quiz', '0027-05-01T18:00', '', 'starts'],
+  ['Quiz', '202712-05-01T18:00', '', 'starts'],
+  ['Quiz', '2027-05-01T18:00', '2027-05-01T17:59', 'ends'],
+  ['Quiz', '2027-05-01T18:00', '20271-05-01T20:00', 'ends'],
+])('"%s" from %s to "%s" is wrong in: %s', (title, starts, ends, field) => {
+  expect(problemWith({ ...typedFrom(undefined), title, starts, ends })?.field).toBe(field)
+})
 
 test('prices are whole kobo and never negative', () => {
   expect(['1500', '-50', 'x', ''].map(koboOf)).toEqual([150_000, 0, 0, 0])

@@ -155,6 +155,8 @@ export function invitation({ title, startsAt, place }: TownEvent): string {
 
 export interface Typed {
   [name: string]: string | boolean
+  /** Of the event; a new one gets its id when it is first sent, and keeps it until it is stored. */
+  id: string
   kind: string
   title: string
   starts: string
@@ -167,6 +169,7 @@ export interface Typed {
 
 export function typedFrom(event: TownEvent | undefined): Typed {
   return {
+    id: event?.id ?? '',
     kind: event?.kind ?? 'festival',
     title: event?.title ?? '',
     starts: toField(event?.startsAt ?? null),
@@ -181,9 +184,14 @@ export function typedFrom(event: TownEvent | undefined): Typed {
 /** What speaks against what was typed, with the field that it concerns. */
 export function problemWith({ title, starts, ends }: Typed): { field: string; message: string } | null {
   if (title.trim().length < 3) return { field: 'title', message: 'Please give the event a title.' }
-  if (!starts) return { field: 'starts', message: 'Please choose when it starts.' }
-  if (ends && ends < starts) return { field: 'ends', message: 'The end time must be after the start.' }
+  if (!isDay(starts)) return { field: 'starts', message: 'Please choose when it starts.' }
+  if (ends && (!isDay(ends) || ends < starts))
+    return { field: 'ends', message: 'The end time must be after the start.' }
   return null
 }
+
+/** Years of two or six digits are slips that the browser lets through. */
+const isDay = (value: string) => value >= '2000' && value <= LATEST && value.length === LATEST.length
+export const LATEST = '2199-12-31T23:59'
 
 export const koboOf = (naira: string) => Math.max(0, Math.round(Number(naira) * 100) || 0)

@@ -82,12 +82,17 @@ export async function saveIdentity(identity: Identity): Promise<string | null> {
 
 const relationships = () => state.sb!.from('family_relationships')
 
-export async function connect(relative_id: string): Promise<string | null> {
+/** Possible relatives who were asked without an answer from the backend. */
+const unheard = new Set<string>()
+
+export async function connect(relative_id: string): Promise<'sent' | 'known' | { refused: string }> {
   const row = { requester_id: uid()!, relative_id, relationship: 'Possible relative' }
   const answer = await relationships().insert(row).select('id')
-  return /unique|duplicate/i.test(answer.error?.message ?? '')
-    ? 'You already have a connection with this member.'
-    : outcome(answer, 'Could not send request.')
+  if (/unique|duplicate/i.test(answer.error?.message ?? ''))
+    return unheard.has(relative_id) ? 'sent' : 'known'
+  if (answer.error && wasUnreached(answer.error)) unheard.add(relative_id)
+  const refused = outcome(answer, 'Could not send request.')
+  return refused ? { refused } : 'sent'
 }
 
 export const reply = async (id: string, status: 'accepted' | 'declined') =>

@@ -62,32 +62,36 @@ async function find(): Promise<string> {
 }
 
 async function ask(relative: string): Promise<string> {
-  const refused = await connect(relative)
-  if (refused) return refused
+  const outcome = await connect(relative)
+  if (typeof outcome === 'object') return outcome.refused
   family.matches = family.matches.filter(({ relative_id }) => relative_id !== relative)
   await load()
-  return 'Family connection request sent.'
+  return outcome === 'sent'
+    ? 'Family connection request sent.'
+    : 'You already have a connection with this member.'
 }
 
 async function accept(id: string): Promise<string> {
   const refused = await reply(id, 'accepted')
-  if (refused) return refused
-  await load()
-  family.tab = 'family'
-  return 'You are now connected.'
+  if (!refused) family.tab = 'family'
+  return whenLoaded(refused, 'You are now connected.')
 }
 
 async function decline(id: string): Promise<string> {
-  const refused = await reply(id, 'declined')
-  await load()
-  return refused ?? 'Request declined.'
+  return whenLoaded(await reply(id, 'declined'), 'Request declined.')
 }
 
 async function takeBack(id: string): Promise<string> {
   if (!confirm('Remove this family connection?')) return ''
-  const refused = await remove(id)
-  await load()
-  return refused ?? ''
+  return whenLoaded(await remove(id), '')
+}
+
+/** A refusal is said at once: reading anew takes long on a line that has just failed. */
+async function whenLoaded(refused: string | null, done: string): Promise<string> {
+  const loaded = load()
+  if (refused) return refused
+  await loaded
+  return done
 }
 
 export default {
