@@ -17,17 +17,6 @@ export default {
         'Sign in to explore the creator feed, follow creators and share your own videos.',
       ],
     },
-    heritage: {
-      address: '#heritage',
-      item: '#heritage=',
-      itemForm: /./,
-      menu: [50, 'Arkelo History & Heroes'],
-      preview: [
-        'Arkelo History & Heroes',
-        'Explore Arkelo history, past political leaders and notable lives.',
-        'Sign in to explore sourced records, save stories and contribute a memory for editorial review.',
-      ],
-    },
     viveverove: {
       address: '#viveverove',
       tall: true,

@@ -10,6 +10,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { beats, drumming } from './clip.ts'
 import { faces } from './faces.ts'
+import { picture, svg } from './picture.ts'
 import { scenes } from './scenes.ts'
 
 /** The number of the member in `seed.sql` who took the picture. */
@@ -63,25 +64,6 @@ try {
   await save(16, 'drum-practice.webm', withLength(await recording(page, 2), 4000))
 } finally {
   await browser.close()
-}
-
-function svg(drawing: string, width: number, height: number) {
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width}" height="${height}">${drawing}</svg>`
-}
-
-async function picture(page: Page, source: string, width: number, height: number): Promise<Buffer> {
-  const text = await page.evaluate(
-    async ([source, width, height]) => {
-      const image = new Image(width, height)
-      image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(source)}`
-      await image.decode()
-      const canvas = Object.assign(document.createElement('canvas'), { width, height })
-      canvas.getContext('2d')!.drawImage(image, 0, 0, width, height)
-      return canvas.toDataURL('image/webp', 0.82)
-    },
-    [source, width, height] as const,
-  )
-  return Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')
 }
 
 /** Some bars of two seconds, with the sound of the drum: a tone that falls as the strings are let go. */

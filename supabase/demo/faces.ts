@@ -62,7 +62,8 @@ const extras = {
   collar: line('#FFFFFF', 2.4, 'M31 60l9 9 9-9M40 69v12'),
 }
 
-const face = ({ hair, hairColour = '#17110E', skin, clothes, behind, extra = [] }: Face) => {
+/** A head with its shoulders, 80 by 80. */
+export const face = ({ hair, hairColour = '#17110E', skin, clothes, behind, extra = [] }: Face) => {
   const [back, front] = hairs[hair](hairColour)
   return (
     box(behind, 0, 0, 80, 80) +

@@ -122,18 +122,21 @@ test.each<[more: object, refused: string]>([
   expect(await town.try(people.member!, submit(more))).toBe(refused)
 })
 
-test('a contribution sent again is there once, with what was written last', async () => {
+test('a contribution sent again is there once, and nobody writes over it', async () => {
   const id = crypto.randomUUID()
-  for (const title of ['The first well', 'The first well', 'The oldest well'])
-    expect(await town.as(people.author!, submit({ title }, `, null, null, '${id}'`))).toEqual([{ id }])
+  const again = `, null, null, '${id}'`
+  for (const _ of ['sent', 'sent again'])
+    expect(await town.as(people.author!, submit({}, again))).toEqual([{ id }])
+  expect(await town.try(people.member!, submit({ title: 'Mine now' }, again))).toMatch('duplicate key')
   expect(await town.sql('select title, version from tav_heritage_entries where id = $1', [id])).toEqual([
-    { title: 'The oldest well', version: 2 },
+    { title: 'The first well', version: 1 },
   ])
-  expect(await town.try(people.member!, submit({}, `, null, null, '${id}'`))).toMatch('not yours')
 })
 
 test('two people who change the same entry do not undo each other', async () => {
   const id = await contribute()
+  await town.as(people.editor!, submit({ title: 'The well of 1931' }, `, '${id}', 2`))
+  // The answer got lost.
   await town.as(people.editor!, submit({ title: 'The well of 1931' }, `, '${id}', 2`))
   const meanwhile = 'This entry changed meanwhile. Open it again and repeat your change.'
   expect(await town.try(people.author!, submit({ title: 'Our well' }, `, '${id}', 2`))).toBe(meanwhile)

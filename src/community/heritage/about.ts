@@ -1,0 +1,20 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    heritage: {
+      address: '#heritage',
+      item: '#heritage=',
+      // Whatever stands there leads to the archive.
+      itemForm: /./,
+      menu: [50, 'Arkelo History & Heroes'],
+      preview: [
+        'Arkelo History & Heroes',
+        'Explore Arkelo history, past political leaders and notable lives.',
+        'Sign in to explore sourced records, save stories and contribute a memory for editorial review.',
+      ],
+    },
+  },
+  taps: ['data-ht'],
+  load: () => import('./heritage'),
+} satisfies About

@@ -1,0 +1,124 @@
+import { reasonOf } from '../../core/backend'
+import type { Json } from '../../core/database.types'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { storeBy } from '../../core/store-row'
+import { uploadFile, type Way } from '../../core/upload'
+import { TavroHistoryReading } from './readings'
+import { type Entry, endingOf, type Medium, withReading } from './rules'
+
+const BUCKET = 'tavro-heritage'
+const ADDRESS_SECONDS = 3600
+
+const entries = () => state.sb!.from('tav_heritage_entries').select()
+const toEntries = (rows: unknown[] | null) =>
+  (rows as Entry[]).map((row) => withReading(row, TavroHistoryReading[row.id]))
+
+export async function readArchive() {
+  const published = await entries()
+    .eq('status', 'published')
+    .order('created_at', { ascending: false })
+    .order('id')
+    .limit(500)
+    .throwOnError()
+  const [saved, staff] = await Promise.all([
+    state.sb!.from('tav_heritage_bookmarks').select('entry_id').eq('user_id', uid()!).throwOnError(),
+    state.sb!.rpc('tav_heritage_staff').throwOnError(),
+  ])
+  return {
+    archive: toEntries(published.data),
+    saved: new Set(saved.data.map(({ entry_id }) => entry_id)),
+    isEditor: staff.data === true,
+  }
+}
+
+/** One that a link leads to, and that the archive did not hold when it was read. */
+export async function readPublished(id: string): Promise<Entry | undefined> {
+  const { data } = await entries().eq('status', 'published').eq('id', id)
+  return data ? toEntries(data)[0] : undefined
+}
+
+export async function readMine(): Promise<Entry[]> {
+  const mine = entries().eq('author_id', uid()!).order('created_at', { ascending: false }).order('id')
+  return toEntries((await mine.limit(100).throwOnError()).data)
+}
+
+export interface Report {
+  id: string
+  entry_id: string
+  reason: string
+}
+
+export async function readDesk(): Promise<{ entries: Entry[]; reports: Report[] }> {
+  const latest = entries().order('updated_at', { ascending: false }).order('id').limit(200)
+  const open = state
+    .sb!.from('tav_heritage_reports')
+    .select()
+    .eq('resolved', false)
+    .order('created_at')
+    .limit(100)
+  const [found, reports] = await Promise.all([latest.throwOnError(), open.throwOnError()])
+  return { entries: toEntries(found.data), reports: reports.data }
+}
+
+/** Addresses of the media that hold for an hour; what could not be signed is left out. */
+export async function withAddresses(media: Medium[]): Promise<(Medium & { address: string })[]> {
+  const signed: (Medium & { address: string })[] = []
+  for (const medium of media) {
+    const { data } = await state.sb!.storage.from(BUCKET).createSignedUrl(medium.path, ADDRESS_SECONDS)
+    if (data) signed.push({ ...medium, address: data.signedUrl })
+  }
+  return signed
+}
+
+// ---- Writing
+
+/** What another device has done already is done. */
+export async function keepSaved(entry_id: string, isSaved: boolean): Promise<boolean> {
+  const bookmarks = () => state.sb!.from('tav_heritage_bookmarks')
+  const { error } = await (isSaved
+    ? bookmarks().insert({ user_id: uid()!, entry_id })
+    : bookmarks().delete().eq('user_id', uid()!).eq('entry_id', entry_id))
+  return !error || error.code === '23505'
+}
+
+/** Under the same id it arrives once, also when the answer to the first try got lost. */
+export async function report(id: string, entry_id: string, reason: string): Promise<boolean> {
+  const { error } = await state
+    .sb!.from('tav_heritage_reports')
+    .insert({ id, user_id: uid()!, entry_id, reason })
+  return !error || error.code === '23505'
+}
+
+/** Stores the text of a new entry under this id, or a new text for the one that was `seen` in this version. */
+export async function submit(id: string, data: object, seen?: number): Promise<void> {
+  const target =
+    seen === undefined ? { p_new: id, p_id: null, p_version: null } : { p_id: id, p_version: seen }
+  const { row, refused } = await storeBy(id, () =>
+    state.sb!.rpc('tav_heritage_submit', { p_data: data as Json, ...target }),
+  )
+  if (!row) throw new Error(refused ?? 'Could not save. Check your connection and try again.')
+}
+
+/** Where a file of this entry will lie. */
+export const placeFor = (entry: string, file: Blob) =>
+  `${uid()}/${entry}/${crypto.randomUUID()}.${endingOf(file)}`
+
+export const upload = (path: string, file: Blob, way: Way) => uploadFile(BUCKET, path, file, way)
+
+interface Answer {
+  error: { code?: string; message: string; name?: string } | null
+}
+function accept({ error }: Answer): void {
+  if (error) throw new Error(reasonOf(error) || 'Please try again.')
+}
+
+export const attach = async (id: string, media: Medium[]) =>
+  accept(await state.sb!.rpc('tav_heritage_attach', { p_id: id, p_media: media as unknown as Json }))
+
+export const decide = async ({ id, version }: Entry, decision: string, note: string) =>
+  accept(
+    await state.sb!.rpc('tav_heritage_review', {
+      ...{ p_id: id, p_action: decision, p_note: note, p_version: version },
+    }),
+  )

@@ -1,0 +1,209 @@
+import type { Page } from '@playwright/test'
+import { seedText } from '../../../scripts/write-heritage'
+import { expectAccessible } from '../../../tests/support/accessible'
+import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
+
+const THEN = 'tests/journeys/files/portrait.jpg'
+const NOW = 'src/community/heritage/heritage-assets/arkelo-hills-1.webp'
+
+/** The first entries, and a member's own. */
+async function fill(town: JourneyTown): Promise<void> {
+  const [known] = await town.sql(`select from tav_heritage_entries where author_id is null`)
+  if (!known) await town.sql(seedText())
+}
+const publish = async (town: JourneyTown, author: Member, title: string, more = '') => {
+  const [entry] = await town.sql<{ id: string }>(
+    `insert into tav_heritage_entries (title, body, category, account_type, source_name, credit, status, author_id)
+     values ($1, $2, 'oriki', 'oral', 'Told by an elder', 'Ada', 'published', $3) returning id`,
+    [title, `Sung at the well on the first morning. ${more}`, author.id],
+  )
+  return entry!.id
+}
+
+async function open(page: Page, address = '/#heritage'): Promise<Page> {
+  await page.goto(address)
+  await expect(page.getByRole('heading', { name: 'Arkelo History & Heroes' })).toBeVisible()
+  await expect(page.locator('#htStatus')).toContainText('stor')
+  return page
+}
+
+async function write(page: Page, title: string, collection = 'History & timeline') {
+  await page.getByRole('button', { name: 'Share a memory' }).first().click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('Title').fill(title)
+  await form.getByLabel('Collection').selectOption(collection)
+  await form
+    .getByLabel('What would you like to preserve?')
+    .fill('The road to the market, before the culvert came.')
+  await form.getByLabel('Source / teller and date').fill('My uncle, 3 May')
+  await form.getByLabel('Public contributor credit').fill('Family of Ireti')
+  await form.getByRole('checkbox').check()
+  return form
+}
+
+test('two photos go to an editor, and then the town moves between then and now', async ({
+  town,
+  memberPage,
+}) => {
+  await fill(town)
+  const [ireti, reader] = [
+    await town.member({ firstName: 'Ireti' }),
+    await town.member({ firstName: 'Olumide' }),
+  ]
+  const editor = await town.member({ firstName: 'Adunola', moderator: true })
+  const page = await open(await memberPage(ireti))
+  const form = await write(page, 'The market road', 'Then & now')
+  await form.getByLabel('Add up to two files').setInputFiles(THEN)
+  await form.getByLabel('Add up to two files').setInputFiles(NOW)
+  await form.getByRole('button', { name: 'Send for review' }).click()
+  await expect(form.getByText('Describe the media and its source.')).toBeVisible()
+  await expect(form.getByLabel('Describe the files')).toBeFocused()
+  await form.getByLabel('Describe the files').fill('The road')
+  await form.getByRole('button', { name: 'Send for review' }).click()
+  await expect(form.getByText('Uploading file 1 of 2…')).toBeVisible()
+  await form.getByRole('button', { name: 'View my contributions' }).click()
+  await expect(form.getByRole('article')).toContainText('Status: pending')
+
+  const other = await open(await memberPage(reader))
+  await expect(other.getByText('The market road')).toHaveCount(0)
+
+  const desk = await open(await memberPage(editor))
+  await desk.getByRole('button', { name: 'Editorial desk' }).click()
+  await desk.getByText('The market road · pending').click()
+  await desk.getByRole('button', { name: 'Read & inspect media' }).click()
+  await expect(desk.getByLabel('Then and now comparison')).toBeVisible()
+  await desk.getByRole('button', { name: '← Editorial desk' }).click()
+  await desk.getByRole('button', { name: 'Approve / keep published' }).click()
+  await expect(desk.locator('#htReviewStatus')).toHaveText('The market road · published')
+
+  const [entry] = await town.sql<{ id: string }>(
+    `select id from tav_heritage_entries where title = 'The market road'`,
+  )
+  const fresh = await open(await memberPage(reader), `/#heritage=${entry!.id}`)
+  const slider = fresh.getByRole('dialog', { name: 'The market road' }).getByLabel('Then and now comparison')
+  const shown = () =>
+    fresh.getByAltText('The road · first / then').evaluate((photo) => getComputedStyle(photo).clipPath)
+  await expect.poll(shown).toBe('inset(0px 50% 0px 0px)')
+  await slider.focus()
+  await fresh.keyboard.press('ArrowRight')
+  expect(await shown()).toBe('inset(0px 49% 0px 0px)')
+  await slider.click({ position: { x: 2, y: 10 } })
+  expect(await shown()).toBe('inset(0px 100% 0px 0px)')
+  await expectAccessible(fresh, 'dialog')
+})
+
+test('a search without accents finds the word, and the caret stays where it is', async ({
+  town,
+  memberPage,
+}) => {
+  await fill(town)
+  const member = await town.member({ firstName: 'Temilade' })
+  await publish(town, member, 'Oríkì of the first well')
+  const page = await open(await memberPage(member))
+  const search = page.getByLabel('Search our archive')
+  await search.pressSequentially('ORKI OF THE FIRST')
+  await expect(page.getByRole('heading', { name: 'No matching stories' })).toBeVisible()
+  await search.evaluate((field: HTMLInputElement) => field.setSelectionRange(2, 2))
+  await page.keyboard.type('I')
+  await expect(page.locator('#htStatus')).toHaveText('1 story')
+  await page.keyboard.type('I')
+  await expect(search).toHaveValue('ORIIKI OF THE FIRST')
+
+  await search.fill('')
+  await page.getByRole('button', { name: 'Save Oríkì of the first well', exact: true }).click()
+  await page.getByRole('button', { name: 'Saved stories' }).click()
+  await expect(page.locator('#htStatus')).toHaveText('1 saved story')
+  await page.getByRole('button', { name: 'Unsave Oríkì of the first well' }).click()
+  await page.getByRole('button', { name: 'Show all stories' }).click()
+  await expectAccessible(page, '#heritageView')
+})
+
+test('the line breaks while a photo travels: the text is there once, and the photo joins it later', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED|ERR_INTERNET/)
+  await fill(town)
+  const page = await open(await memberPage(await town.member({ firstName: 'Morayo' })))
+  const form = await write(page, 'The old bakery')
+  await form.getByLabel('Add up to two files').setInputFiles(THEN)
+  await form.getByLabel('Describe the files').fill('The bakery in 1970')
+  await page.route('**/storage/v1/object/tavro-heritage/**', (route) => route.abort(), { times: 1 })
+  await form.getByRole('button', { name: 'Send for review' }).click()
+  const sentence =
+    'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
+  await expect(form.getByText(sentence)).toBeVisible()
+  const stored = () =>
+    town.sql(
+      `select jsonb_array_length(media) as files from tav_heritage_entries where title = 'The old bakery'`,
+    )
+  expect(await stored()).toEqual([{ files: 0 }])
+  await form.getByRole('button', { name: 'Close heritage panel' }).click()
+  await page.getByRole('button', { name: 'My contributions' }).click()
+  await expect(page.getByRole('dialog').getByRole('article')).toHaveCount(1)
+  await page.getByRole('button', { name: 'Close heritage panel' }).click()
+
+  // What was written is still there.
+  await page.getByRole('button', { name: 'Share a memory' }).first().click()
+  await expect(form.getByLabel('Title')).toHaveValue('The old bakery')
+  await form.getByRole('checkbox').check()
+  await form.getByRole('button', { name: 'Send for review' }).click()
+  await expect(form.getByRole('heading', { name: 'Thank you' })).toBeVisible()
+  expect(await stored()).toEqual([{ files: 1 }])
+})
+
+test('an editor reads a report, corrects the entry, and cannot decide on their own', async ({
+  town,
+  memberPage,
+}) => {
+  await fill(town)
+  const editor = await town.member({ firstName: 'Abosede', moderator: true })
+  const member = await town.member({ firstName: 'Fiyin' })
+  await publish(town, member, 'The song of the loom')
+  await publish(town, editor, 'The song of the mill')
+
+  const page = await open(await memberPage(member))
+  await page.getByRole('button', { name: 'The song of the loom', exact: true }).click()
+  await page.getByRole('button', { name: 'Report / suggest a correction' }).click()
+  await page.getByLabel('What needs attention?').fill('It was sung at dusk.')
+  await page.getByRole('button', { name: 'Send to editors' }).click()
+  await expect(page.getByRole('heading', { name: 'Report received' })).toBeVisible()
+
+  const desk = await open(await memberPage(editor))
+  await desk.getByRole('button', { name: 'Editorial desk' }).click()
+  await desk.getByText('The song of the mill · published').click()
+  await expect(desk.getByText('Another editor must decide this entry.')).toBeVisible()
+  await expect(desk.getByRole('button', { name: 'Approve / keep published' })).toHaveCount(0)
+  await desk.getByText('The song of the loom · published').click()
+  await expect(desk.getByText('Report: It was sung at dusk.')).toBeVisible()
+  await desk.getByLabel('Review note').fill('Please name the singer.')
+  await desk.getByRole('button', { name: 'Request changes' }).click()
+  await expect(desk.getByText('The song of the loom · changes').first()).toBeVisible()
+  await expect(desk.getByText('Report: It was sung at dusk.')).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'Close heritage panel' }).click()
+  await page.getByRole('button', { name: 'My contributions' }).click()
+  await expect(page.getByText('Editor: Please name the singer.')).toBeVisible()
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabel('Source / teller and date').fill('Sung by Mama Fiyin')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Send for review' }).click()
+  await page.getByRole('button', { name: 'View my contributions' }).click()
+  await expect(page.getByText('Status: pending')).toBeVisible()
+})
+
+test('four right answers earn the badge', async ({ town, memberPage }) => {
+  await fill(town)
+  const member = await town.member({ firstName: 'Ewatomi' })
+  const page = await open(await memberPage(member))
+  await page.getByRole('button', { name: 'Try the quiz' }).click()
+  for (const option of [0, 1, 2, 0]) {
+    await page.getByRole('dialog').locator('[data-ht=answer]').nth(option).click()
+    await expect(page.locator('#htQuizResult')).toContainText('Correct.')
+    await page.getByRole('button', { name: 'Continue' }).click()
+  }
+  await expect(page.getByText('4 / 4')).toBeVisible()
+  const badge = await page.evaluate((id) => localStorage.getItem(`tavro-heritage-badge:${id}`), member.id)
+  expect(badge).toBe('Heritage Explorer')
+})

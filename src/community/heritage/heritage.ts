@@ -1,0 +1,100 @@
+import type { Feature, Tap } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { requireWrite } from '../../core/rights'
+import { state } from '../../core/state'
+import { expose } from '../../ui/expose'
+import { keepSaved, readPublished } from './data'
+import { makeDecision, openDesk, openMine } from './desk'
+import { type Back, copyLink, guide, openEntry, openReport, openSharing, say, shareToApps } from './entry'
+import { forgetForm, openForm } from './form'
+import { closePanel, show } from './panel'
+import { answer, nextQuestion, startQuiz } from './quiz'
+import { change, entryOf, forget, heritage, listedOf, load, want } from './record'
+import { type Entry, findable } from './rules'
+import { drawHeritage } from './view'
+
+// The town's archive: what members read, search and save, what they add to it, and the editors' desk.
+
+/** Draws the archive where it shows, and reads it if that is still to be done. */
+async function sync(): Promise<void> {
+  if (state.view !== 'heritage') return
+  renderPlace()
+  if (!heritage.archive) await load()
+}
+
+export const TavroHeritage = { sync }
+
+declare global {
+  interface Window {
+    TavroHeritage: typeof TavroHeritage
+  }
+}
+expose('TavroHeritage', TavroHeritage)
+
+/** A link may lead to one entry. */
+async function enter(id: string | null): Promise<void> {
+  await sync()
+  if (!id || !/^[0-9a-f-]{36}$/.test(id) || !heritage.archive) return
+  if (!entryOf(id)) {
+    // Published since the archive was read, or older than what it shows.
+    const linked = await readPublished(id)
+    if (linked && heritage.archive) heritage.archive = [...heritage.archive, findable(linked)]
+  }
+  if (state.view === 'heritage' && state.open === id) await openEntry(id)
+}
+
+async function save(id: string): Promise<void> {
+  const isSaved = !heritage.saved.has(id)
+  if (!(await keepSaved(id, isSaved))) return say('Could not save this story. Please try again.')
+  const saved = new Set(heritage.saved)
+  if (isSaved) saved.add(id)
+  else saved.delete(id)
+  change({ saved })
+}
+
+const about =
+  (act: (entry: Entry) => unknown, find = entryOf): Tap =>
+  (id) => {
+    const entry = find(id)
+    return entry && act(entry)
+  }
+const openFrom =
+  (back: Back): Tap =>
+  (id) =>
+    openEntry(id, back)
+
+const ACTIONS: Record<string, Tap> = {
+  open: (id) => openEntry(id),
+  'read-mine': openFrom({ action: 'mine', label: 'My contributions' }),
+  inspect: openFrom({ action: 'review', label: 'Editorial desk' }),
+  save,
+  share: about(openSharing),
+  copy: about(copyLink),
+  'native-share': about(shareToApps),
+  report: about(openReport),
+  guide: () => show(guide),
+  quiz: startQuiz,
+  answer: (option) => answer(Number(option)),
+  'next-question': nextQuestion,
+  saved: () => want({ savedOnly: !heritage.wanted.savedOnly }),
+  refresh: load,
+  close: closePanel,
+  contribute: () => requireWrite() && openForm(),
+  mine: openMine,
+  review: openDesk,
+  edit: about((entry) => requireWrite() && openForm(entry), listedOf),
+  decide: (id, { dataset }) => makeDecision(id, dataset.decision!),
+}
+
+export default {
+  draw: { heritage: drawHeritage },
+  enter: { heritage: enter },
+  refresh: () => heritage.error && load(),
+  signedOut() {
+    closePanel()
+    forgetForm()
+    forget()
+  },
+  close: closePanel,
+  taps: { 'data-ht': (action, control) => ACTIONS[action]?.(control.dataset.id ?? '', control) },
+} satisfies Feature

@@ -1,0 +1,56 @@
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { state } from '../../core/state'
+import { type Report, readArchive } from './data'
+import { redrawPanel } from './panel'
+import { type Entry, type Findable, findable, type Wanted } from './rules'
+
+const NOTHING = {
+  /** The published entries, newest first; null until they were read. */
+  archive: null as Findable[] | null,
+  saved: new Set<string>() as ReadonlySet<string>,
+  isEditor: false,
+  loading: false,
+  error: '',
+  /** What became of the last action on the page. */
+  notice: '',
+  /** What "My contributions" or the editorial desk has read last. */
+  listed: [] as Entry[],
+  reports: [] as Report[],
+}
+
+export const heritage = {
+  ...NOTHING,
+  /** Outlives a change of member. */
+  wanted: { category: 'all', account: '', search: '', savedOnly: false } as Wanted,
+}
+
+export function change(more: Partial<typeof heritage>): void {
+  Object.assign(heritage, more)
+  renderPlace()
+  redrawPanel()
+}
+
+export const want = (more: Partial<Wanted>) => change({ wanted: { ...heritage.wanted, ...more }, notice: '' })
+
+export const forget = () => Object.assign(heritage, NOTHING)
+
+/** Reads the archive, once a member; whoever asks while it runs is not heard. */
+export async function load(): Promise<void> {
+  if (heritage.loading || !state.sb) return
+  const member = uid()
+  change({ loading: true, error: '' })
+  try {
+    const { archive, ...read } = await readArchive()
+    if (member === uid()) change({ ...read, archive: archive.map(findable), loading: false })
+  } catch {
+    const error = 'The archive could not load. Please check your connection and try again.'
+    if (member === uid()) change({ archive: null, loading: false, error })
+  }
+}
+
+export const entryOf = (id: string): Entry | undefined =>
+  heritage.archive?.find(({ entry }) => entry.id === id)?.entry ?? listedOf(id)
+
+/** As it was read last, for whoever changes it. */
+export const listedOf = (id: string) => heritage.listed.find((entry) => entry.id === id)
