@@ -10,6 +10,8 @@ interface Field {
   note?: string
   value: string | undefined
   type?: string
+  /** The keys that a phone shows, where the type does not say it: "decimal". */
+  keys?: 'decimal' | 'numeric'
   /** So many lines of text. */
   lines?: number
   placeholder?: string
@@ -27,7 +29,7 @@ interface Field {
 
 /** A labelled field of a form. */
 export function field({ name, id = name, label, note, value = '', type = 'text', lines, ...rules }: Field) {
-  const { placeholder, autocomplete = 'off', least, most, step, required = false, wrong } = rules
+  const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
   const isText = !['number', 'date'].includes(type)
   const invalid = wrong ? 'true' : nothing
   return html`<div class="field">
@@ -49,6 +51,7 @@ export function field({ name, id = name, label, note, value = '', type = 'text',
             id=${id}
             name=${name}
             type=${type}
+            inputmode=${keys ?? nothing}
             minlength=${(isText && least) || nothing}
             maxlength=${(isText && most) || nothing}
             min=${(!isText && least) || nothing}

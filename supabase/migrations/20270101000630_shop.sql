@@ -297,9 +297,15 @@ declare
   quantity numeric := app.quantity_of(trim_scale(p_quantity)::text);
   reason text := app.typed(jsonb_build_object('reason', p_reason), 'reason', 'The reason', 2, 160);
   now_there numeric := app.stock_at(branch.id, p_product);
+  known shop_stock_changes;
 begin
-  if exists (select from shop_stock_changes where id = p_id and branch_id = branch.id) then
+  select * into known from shop_stock_changes where id = p_id and branch_id = branch.id;
+  if (known.item_id, known.reason, known.after_stock - case p_mode when 'add' then known.before_stock else 0 end)
+    = (p_product, reason, quantity)
+  then
     return;
+  elsif known.id is not null then
+    raise exception 'This change is saved already. Cancel, then enter the next one.';
   end if;
   if not exists (select from shop_items where id = p_product and owner_id = mine.owner_id) then
     raise exception 'This item is not in your shop.';

@@ -184,6 +184,7 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
   const deliver = [id, 'add', 0.125, 10, 'New delivery', crypto.randomUUID()]
   const call = 'tav_pos_v2_stock(null, $1, $2, $3, $4, $5, $6)'
   for (const _ of [1, 2]) expect(await refusal(me, call, ...deliver)).toBe('done')
+  expect(await refusal(me, call, ...deliver.with(2, 1))).toContain('saved already')
   expect(await stockOf(me, id)).toBe(10.125)
   const count = (expected: number) =>
     refusal(me, call, id, 'count', 0, expected, 'Weekly count', crypto.randomUUID())

@@ -1,0 +1,16 @@
+import type { About } from '../../core/feature'
+
+// The till is ready and not open yet: no menu, address or control leads here, and `shop-counter` still leads home.
+// `npm run dev` shows it at /test/shop.html.
+export default {
+  places: {
+    pos: { who: 'everybody', section: 'posView', opener: 'openSaleApp' },
+  },
+  load: () => import('./shop'),
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openSaleApp(): void
+  }
+}

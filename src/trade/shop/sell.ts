@@ -1,0 +1,309 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { byId } from '../../ui/draw'
+import { choice, field, tick } from '../../ui/field'
+import { codeBar } from './codes'
+import { sell } from './data'
+import { attempt, change, keepPending, read, say, showSold, till, UNPAID } from './record'
+import {
+  type Checkout,
+  checkPaid,
+  checkQuantity,
+  explain,
+  figure,
+  format,
+  isNamed,
+  isRefused,
+  type Line,
+  line,
+  linesOf,
+  type Method,
+  total,
+  typed,
+  withOneMore,
+} from './rules'
+
+const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
+
+// ---- What the seller does
+
+export function addToCart(id: string): void {
+  const item = itemNamed(id)
+  if (!item || till.pending) return
+  attempt(() => change({ cart: withOneMore(till.cart, item), status: '', failure: false }))
+}
+
+const BEGINNING = { typing: null, payment: UNPAID }
+
+export const dropLine = (id: string) =>
+  change({ ...BEGINNING, cart: till.cart.filter((line) => line.id !== id) })
+
+export const clearSale = () => change({ ...BEGINNING, cart: [], step: 'items' })
+export const backToItems = () => change({ ...BEGINNING, step: 'items' })
+
+export function reviewSale(): void {
+  if (!till.cart.length) return
+  change({ ...BEGINNING, step: 'payment' })
+  byId('posView')?.scrollIntoView()
+}
+
+export const retry = () => till.pending && checkout(till.pending)
+
+/** The line follows what is typed as long as it can be sold. */
+function typeQuantity(id: string, text: string): void {
+  till.typing = { id, text }
+  attempt(() => {
+    checkQuantity(text, itemNamed(id))
+    const before = till.payment
+    const isTotal = before.paid === typed(total(till.cart)) || before.method !== 'cash'
+    change({
+      cart: till.cart.map((line) => (line.id === id ? { ...line, quantity: text.trim() } : line)),
+      payment: { ...before, confirmed: false, ...(isTotal && { paid: null }) },
+      ...{ status: '', failure: false },
+    })
+  })
+}
+
+/** The field was left: a payment that was begun no longer fits. */
+function leaveQuantity(id: string, text: string): void {
+  typeQuantity(id, text)
+  change({ typing: null, ...(!till.failure && { payment: UNPAID }) })
+}
+
+function submit(event: Event): void {
+  event.preventDefault()
+  attempt(() => {
+    const { cart, typing, payment, branch } = till
+    if (typing && cart.find(({ id }) => id === typing.id)?.quantity !== typing.text.trim())
+      throw new Error('Check the item quantities before completing the sale.')
+    for (const { id, quantity } of cart) {
+      try {
+        checkQuantity(quantity, itemNamed(id))
+      } catch {
+        throw new Error('Check the item quantities before completing the sale.')
+      }
+    }
+    if (!cart.length || !payment.confirmed) throw new Error('Add items and confirm you received payment.')
+    const due = total(cart)
+    void checkout({
+      p_branch: branch || null,
+      p_request: crypto.randomUUID(),
+      p_items: cart.map(({ id, quantity, price_kobo }) => ({ id, quantity, price_kobo })),
+      p_method: payment.method,
+      p_paid: read('pos-paid', () => checkPaid(payment.paid ?? typed(due), payment.method, due)),
+      p_customer: payment.customer.trim(),
+    })
+  })
+}
+
+/**
+ * Sends a sale. Until somebody has answered, it stays pending and is sent again as it was: the backend stores it once.
+ * What the backend has refused goes back into the cart.
+ */
+async function checkout(request: Checkout): Promise<void> {
+  if (till.busy) return
+  const { visit } = till
+  keepPending(request)
+  change({ busy: true, status: '', failure: false })
+  try {
+    const sale = await sell(request)
+    if (visit !== till.visit) return
+    showSold(sale)
+    say('Sale saved. Your receipt is ready.')
+  } catch (error) {
+    if (visit !== till.visit) return
+    if (isRefused(error as Error)) {
+      keepPending(null)
+      if (!till.cart.length) takeBack(request)
+      say(explain(error as Error), true)
+    } else {
+      say(`${explain(error as Error)} Retry the same sale to check whether it was saved.`, true)
+    }
+  }
+  change({ busy: false })
+}
+
+/** The page was loaded anew since, and the cart went with it. */
+function takeBack(request: Checkout): void {
+  const { p_customer: customer, p_method: method, p_paid } = request
+  const paid = method === 'cash' ? typed(p_paid) : null
+  change({
+    cart: linesOf(request, till.data?.products ?? []),
+    step: 'payment',
+    payment: { customer, method, paid, confirmed: false },
+  })
+}
+
+// ---- What the seller sees
+
+export function saleView() {
+  if (till.pending) return till.busy ? sending : retryPanel(till.pending)
+  return till.step === 'payment' ? paymentStep() : itemsStep()
+}
+
+const sending = html`<p class="loading">Saving the sale… This can take up to 20 seconds.</p>`
+const retryPanel = (request: Checkout) => html`<section class="card stack">
+  <h2>Check the previous sale</h2>
+  <p class="notice">
+    The connection was interrupted during checkout. Retry this exact sale to recover its receipt. The same reference is
+    reused to prevent a duplicate sale.
+  </p>
+  <p><b>${format(total(request.p_items))}</b> · ${request.p_method}</p>
+  <div>
+    <button class="btn primary" type="button" data-pos="retry">Check / retry sale</button>
+  </div>
+</section>`
+
+function itemsStep() {
+  const { cart, query } = till
+  const items = till.data!.products.filter((item) => item.active && isNamed(item, query))
+  return html`<section class="stack">
+    <div class="row-of">
+      <h2>1. Choose items</h2>
+      ${cart.length ? html`<button class="btn plain" type="button" data-pos="clear-sale">Clear sale</button>` : nothing}
+    </div>
+    ${searchField('posSaleSearch', 'Type an item name')}
+    <details class="card">
+      <summary>Scan a barcode</summary>
+      ${codeBar('sale')}
+    </details>
+    ${
+      items.length
+        ? html`<ul class="pos-rows card">
+            ${repeat(
+              items,
+              ({ id }) => id,
+              ({ id, name, price_kobo, unit, stock }) => html`<li>
+                <div>
+                  <b>${name}</b>
+                  <small>${format(price_kobo)} / ${unit} · ${figure(stock)} left</small>
+                </div>
+                <button
+                  class="btn"
+                  type="button"
+                  data-pos="cart-add"
+                  data-id=${id}
+                  aria-label="Add ${name}"
+                  ?disabled=${stock <= 0}
+                >
+                  Add
+                </button>
+              </li>`,
+            )}
+          </ul>`
+        : html`<p class="empty small">No items to sell. Add items under My stock.</p>`
+    }
+    <div class="pos-review">
+      <span>${cart.length ? reviewLine(cart) : 'Add items to start'}</span>
+      <button class="btn primary" type="button" data-pos="review-sale" ?disabled=${!cart.length}>Review sale →</button>
+    </div>
+  </section>`
+}
+
+/** The total, or why there is none. */
+function totalOf(cart: Line[]): { due: number | null; refusal: string } {
+  try {
+    return { due: total(cart), refusal: '' }
+  } catch (error) {
+    return { due: null, refusal: (error as Error).message }
+  }
+}
+
+function reviewLine(cart: Line[]) {
+  const { due, refusal } = totalOf(cart)
+  return due === null ? refusal : html`${cart.length} item type(s) · <b>${format(due)}</b>`
+}
+
+export const searchField = (id: string, placeholder: string) => html`<div class="field">
+  <label for=${id}>Find an item</label>
+  <input
+    id=${id}
+    type="search"
+    autocomplete="off"
+    placeholder=${placeholder}
+    .value=${live(till.query)}
+    @input=${({ target }: Event) => change({ query: (target as HTMLInputElement).value })}
+  />
+</div>`
+
+function paymentStep() {
+  const { due, refusal } = totalOf(till.cart)
+  return html`<section class="stack">
+    <div><button class="btn plain" type="button" data-pos="back-items">← Back to items</button></div>
+    <h2>2. Review & take payment</h2>
+    ${
+      !till.cart.length
+        ? html`<p class="empty small">Tap Add beside an item. Use kg or litres for measured goods.</p>`
+        : due === null
+          ? html`<p class="notice err">${refusal}</p>`
+          : html`<ul class="pos-rows card">${repeat(till.cart, ({ id }) => id, cartLine)}</ul>
+              <p class="pos-total"><span>Total</span><b>${format(due)}</b></p>
+              ${paymentForm(due)}`
+    }
+    <p class="soft">
+      Stock changes only after a sale is saved. This records a payment; it does not charge a card or confirm a bank
+      transfer for you.
+    </p>
+  </section>`
+}
+
+const cartLine = ({ id, name, unit, price_kobo, quantity }: Line) => html`<li class="pos-line">
+  <div class="pos-total"><b>${name}</b><b>${format(line(price_kobo, quantity))}</b></div>
+  <div class="field">
+    <label for="pos-qty-${id}">Quantity (${unit})</label>
+    <div class="pos-quantity">
+      <input
+        id="pos-qty-${id}"
+        data-pos-qty=${id}
+        inputmode="decimal"
+        autocomplete="off"
+        aria-label="Quantity of ${name}"
+        .value=${live(till.typing?.id === id ? till.typing.text : quantity)}
+        @input=${({ target }: Event) => typeQuantity(id, (target as HTMLInputElement).value)}
+        @change=${({ target }: Event) => leaveQuantity(id, (target as HTMLInputElement).value)}
+      />
+      <button class="btn" type="button" data-pos="cart-remove" data-id=${id} aria-label="Remove ${name}">Remove</button>
+    </div>
+    <small>${format(price_kobo)} per ${unit}</small>
+  </div>
+</li>`
+
+function fill({ target }: Event): void {
+  const { name, type, checked, value } = target as HTMLInputElement
+  const more = { [name]: type === 'checkbox' ? checked : value }
+  // Only cash is counted by hand.
+  if (name === 'method') Object.assign(more, { paid: null })
+  change({ payment: { ...till.payment, ...more } })
+}
+
+function paymentForm(due: number) {
+  const { customer, method, paid, confirmed } = till.payment
+  return html`<form id="posCheckoutForm" class="card stack" @input=${fill} @submit=${submit}>
+    ${field({ name: 'customer', id: 'pos-customer', label: 'Customer name (optional)', value: customer, most: 80 })}
+    <div>
+      ${choice({
+        ...{ name: 'method', id: 'pos-method', label: 'Payment method', value: method },
+        options: [
+          ['cash', 'Cash'],
+          ['transfer', 'Bank transfer'],
+          ['card', 'Card terminal / POS'],
+        ] satisfies [Method, string][],
+      })}
+    </div>
+    <div class="field">
+      <label for="pos-paid">${method === 'cash' ? 'Cash received (₦)' : 'Amount confirmed (₦)'}</label>
+      <input
+        id="pos-paid"
+        name="paid"
+        inputmode="decimal"
+        autocomplete="off"
+        required
+        ?readonly=${method !== 'cash'}
+        .value=${live(paid ?? typed(due))}
+      />
+    </div>
+    ${tick('confirmed', 'I have received and checked the full payment.', confirmed, true)}
+    <div><button class="btn primary wide" type="submit">Save sale & get receipt</button></div>
+  </form>`
+}

@@ -1,0 +1,213 @@
+import { html, nothing } from 'lit-html'
+import { keptForm } from '../../core/kept-form'
+import { byId } from '../../ui/draw'
+import { choice, field, tick } from '../../ui/field'
+import { changeStock, saveItem } from './data'
+import { attempt, change, read, save, say, till } from './record'
+import { codeOf, figure, type Item, money, quantity, typed, UNITS } from './rules'
+
+const MOST_KOBO = 100_000_000_000
+
+const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
+
+// What is typed outlives a reload, and so do the ids: what was stored without an answer is not stored twice.
+
+const NEW = 'new'
+const itemFields = (id: string) =>
+  keptForm(`shop item ${id}`, () => {
+    const item = itemNamed(id)
+    return {
+      id: '',
+      name: item?.name ?? '',
+      price: item ? typed(item.price_kobo, 0) : '',
+      unit: item?.unit ?? 'piece',
+      stock: '0',
+      low_stock: String(item?.low_stock ?? 5),
+      sku: item?.sku ?? '',
+      active: item?.active ?? true,
+    }
+  })
+const stockFields = (id: string) =>
+  keptForm(`shop stock ${id}`, () => ({ change: '', mode: 'add', quantity: '', reason: '' }))
+
+const openFields = () => {
+  const form = till.form!
+  if (form.kind === 'stock') return stockFields(form.id)
+  return itemFields(form.isNew ? NEW : form.id)
+}
+
+/** The form of an item, or of a new one, perhaps with the code that led to it. */
+export function openItem(id: string | null, code = ''): void {
+  const fields = itemFields(id ?? NEW)
+  if (!id) {
+    // Stored after all, though nobody heard the answer.
+    if (itemNamed(fields.values.id)) fields.forget()
+    if (!fields.values.id) fields.put({ id: crypto.randomUUID() })
+    if (code) fields.put({ sku: code })
+  }
+  change({ tab: 'stock', form: { kind: 'product', id: id ?? fields.values.id, isNew: !id } })
+  byId('pos-name')?.focus()
+}
+
+export function openStock(id: string): void {
+  const fields = stockFields(id)
+  if (!fields.values.change) fields.put({ change: crypto.randomUUID() })
+  change({ tab: 'stock', form: { kind: 'stock', id, expected: itemNamed(id)?.stock ?? 0 } })
+  byId('pos-quantity')?.focus()
+}
+
+export function closeForm(): void {
+  openFields().forget()
+  change({ form: null })
+}
+
+/** A code that was scanned while the form of an item is open. */
+export function putCode(code: string): void {
+  openFields().put({ sku: code })
+  say('')
+}
+
+function take(event: Event): void {
+  openFields().take(event)
+}
+
+export const formView = () => (till.form?.kind === 'stock' ? stockForm() : itemForm())
+
+function itemForm() {
+  const { isNew } = till.form as { isNew: boolean }
+  const { name, price, unit, stock, low_stock, sku, active } = openFields().values as ReturnType<
+    typeof itemFields
+  >['values']
+  return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
+    <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
+    ${field({
+      ...{ name: 'name', id: 'pos-name', label: 'Item name', value: name, most: 100, required: true },
+      placeholder: 'For example: Cocoa beans',
+    })}
+    <div class="pair">
+      ${amount('price', 'Selling price (₦)', price, '0.00')}
+      <div>
+        ${choice({ name: 'unit', id: 'pos-unit', label: 'Sell by', value: unit, options: UNITS.map((one) => [one, one]) })}
+      </div>
+    </div>
+    <div class="pair">
+      ${isNew ? amount('stock', 'Opening stock', stock) : nothing}${amount('low_stock', 'Low stock alert at', low_stock)}
+    </div>
+    <div class="field" @keydown=${tidyCode}>
+      ${field({
+        ...{ name: 'sku', id: 'pos-sku', label: 'Barcode / item code (optional)', value: sku, most: 40 },
+        placeholder: 'Click here, then scan or type the code',
+      })}
+      <div>
+        <button class="btn" type="button" data-pos="camera-code">Scan with camera / photo</button>
+      </div>
+    </div>
+    ${
+      isNew
+        ? nothing
+        : html`<div class="field">
+            ${tick('active', 'Available for new sales', active)}
+            <small>Use Stock in / count to change quantities. Past receipts keep their original prices.</small>
+          </div>`
+    }
+    ${buttons('Save item')}
+  </form>`
+}
+
+function stockForm() {
+  const item = itemNamed(till.form!.id)
+  if (!item) return nothing
+  const fields = openFields().values as ReturnType<typeof stockFields>['values']
+  return html`<form id="posStockForm" class="card stack" @input=${take} @submit=${submitStock}>
+    <div>
+      <h2>${item.name}</h2>
+      <p>Currently ${figure(item.stock)} ${item.unit} in stock</p>
+    </div>
+    <div>
+      ${choice({
+        ...{ name: 'mode', id: 'pos-mode', label: 'What are you doing?', value: fields.mode },
+        options: [
+          ['add', 'Stock in — add a delivery'],
+          ['count', 'Stock count — enter the actual total'],
+        ],
+      })}
+    </div>
+    ${amount('quantity', `Quantity (${item.unit})`, fields.quantity, '0')}
+    ${field({
+      ...{ name: 'reason', id: 'pos-reason', label: 'Reason', value: fields.reason, required: true },
+      ...{ least: 2, most: 160, placeholder: 'For example: New delivery or weekly stock count' },
+    })}
+    <p class="notice">
+      Stock in adds to your current quantity. Stock count replaces it with the total you counted. If a sale changes this
+      stock while you count, you must refresh before saving.
+    </p>
+    ${buttons('Save stock')}
+  </form>`
+}
+
+const amount = (name: string, label: string, value: string, placeholder?: string) =>
+  field({ name, id: `pos-${name}`, label, value, placeholder, keys: 'decimal', required: true })
+
+const buttons = (label: string) => html`<div class="actions">
+  <button class="btn" type="button" data-pos="cancel">Cancel</button>
+  <button class="btn primary" type="submit">${label}</button>
+</div>`
+
+/** A scanner ends with Enter, which would send the form. */
+function tidyCode(event: KeyboardEvent): void {
+  const { id, value } = event.target as HTMLInputElement
+  if (event.key !== 'Enter' || id !== 'pos-sku') return
+  event.preventDefault()
+  attempt(() => {
+    putCode(codeOf(value))
+    byId('pos-name')?.focus()
+  })
+}
+
+function submitItem(event: Event): void {
+  event.preventDefault()
+  attempt(() => {
+    const { id, isNew } = till.form as { id: string; isNew: boolean }
+    const fields = itemFields(isNew ? NEW : id)
+    const { values } = fields
+    const price_kobo = read('pos-price', () => {
+      const price = money(values.price)
+      if (!price || price > MOST_KOBO) throw new Error('Enter a price above zero, up to ₦1 billion.')
+      return price
+    })
+    const data = {
+      branch_id: till.branch || null,
+      name: values.name.trim(),
+      unit: values.unit,
+      price_kobo,
+      low_stock: read('pos-low_stock', () => quantity(values.low_stock)) / 1000,
+      stock: isNew ? read('pos-stock', () => quantity(values.stock)) / 1000 : 0,
+      sku: values.sku.trim() && read('pos-sku', () => codeOf(values.sku)),
+      active: isNew || values.active,
+      version: (itemNamed(id) as Item | undefined)?.updated_at ?? null,
+    }
+    void save(async () => {
+      await saveItem(id, data)
+      fields.forget()
+    }, 'Item saved.')
+  })
+}
+
+function submitStock(event: Event): void {
+  event.preventDefault()
+  attempt(() => {
+    const { id, expected } = till.form as { id: string; expected: number }
+    const fields = stockFields(id)
+    const { values } = fields
+    const request = {
+      ...{ p_branch: till.branch || null, p_product: id, p_mode: values.mode, p_expected: expected },
+      p_quantity: read('pos-quantity', () => quantity(values.quantity)) / 1000,
+      p_reason: values.reason.trim(),
+      p_id: values.change,
+    }
+    void save(async () => {
+      await changeStock(request)
+      fields.forget()
+    }, 'Stock updated.')
+  })
+}
