@@ -52,12 +52,9 @@ function pageOf(sale: Sale): Document {
 }
 
 function fileOf(sale: Sale): File {
-  const page = pageOf(sale)
-  const styles = page.createElement('style')
-  styles.textContent = receiptStyles + pageStyles
-  page.head.append(styles)
-  // The template's own marks mean nothing there.
-  const text = `<!doctype html>${page.documentElement.outerHTML.replace(/<!--[^>]*-->/g, '')}`
+  // The template's own marks mean nothing there. The site's rules allow no styles in a page, so they join its text.
+  const page = pageOf(sale).documentElement.outerHTML.replace(/<!--[^>]*-->/g, '')
+  const text = `<!doctype html>${page.replace('</head>', () => `<style>${receiptStyles}${pageStyles}</style></head>`)}`
   return new File([text], `${sale.receipt_no}.html`, { type: 'text/html;charset=utf-8' })
 }
 
@@ -89,12 +86,14 @@ export async function printReceipt(sale: Sale): Promise<void> {
   frame = document.createElement('iframe')
   frame.title = 'Printable receipt'
   frame.className = 'pos-print'
+  // Some browsers put the empty page in only then.
+  const isReady = new Promise((done) => frame?.addEventListener('load', done, { once: true }))
   document.body.append(frame)
+  await isReady
   try {
     const paper = frame.contentWindow as Window & typeof globalThis
     const page = paper.document
     page.replaceChild(page.adoptNode(pageOf(sale).documentElement), page.documentElement)
-    // The site's rules allow no styles in the page itself.
     const styles = new paper.CSSStyleSheet()
     styles.replaceSync(receiptStyles + pageStyles)
     page.adoptedStyleSheets = [styles]

@@ -65,6 +65,12 @@ export function change(more: Partial<typeof EMPTY>): void {
 
 export const say = (status: string, failure = false) => change({ status, failure })
 
+/** Another step of the work begins at its top. */
+export function begin(more: Partial<typeof EMPTY>): void {
+  change(more)
+  byId('posView')?.scrollIntoView()
+}
+
 /** Runs what a tap or a form began; a refusal is said. */
 export function attempt(work: () => void): void {
   try {

@@ -1,11 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { codeBar } from './codes'
 import { sell } from './data'
-import { attempt, change, keepPending, read, say, showSold, till, UNPAID } from './record'
+import { attempt, begin, change, keepPending, read, say, showSold, till, UNPAID } from './record'
 import {
   type Checkout,
   checkPaid,
@@ -44,8 +43,7 @@ export const backToItems = () => change({ ...BEGINNING, step: 'items' })
 
 export function reviewSale(): void {
   if (!till.cart.length) return
-  change({ ...BEGINNING, step: 'payment' })
-  byId('posView')?.scrollIntoView()
+  begin({ ...BEGINNING, step: 'payment' })
 }
 
 export const retry = () => till.pending && checkout(till.pending)

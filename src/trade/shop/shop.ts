@@ -9,7 +9,7 @@ import { closeBranchForm, removeLogo, showBranchForm } from './details'
 import { exportSales, loadOlder } from './history'
 import { TavroPOSMath } from './money'
 import { forgetPrint, printReceipt, saveReceipt, shareReceipt } from './receipt'
-import { change, refresh, reset, say, type Tab, till, UNPAID } from './record'
+import { begin, change, refresh, reset, say, type Tab, till, UNPAID } from './record'
 import type { Sale } from './rules'
 import { TavroScanner } from './scanner'
 import { addToCart, backToItems, clearSale, dropLine, retry, reviewSale } from './sell'
@@ -82,7 +82,7 @@ const ACTIONS: Record<string, Tap> = {
   'back-items': backToItems,
   retry,
   receipt: (id) =>
-    change({ receipt: till.history.find((sale) => sale.id === id) ?? null, sending: null, tab: 'receipt' }),
+    begin({ receipt: till.history.find((sale) => sale.id === id) ?? null, sending: null, tab: 'receipt' }),
   'receipt-back': () => change({ receipt: null, tab: 'history' }),
   'new-sale': newSale,
   'more-sales': loadOlder,

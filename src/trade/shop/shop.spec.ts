@@ -1,0 +1,271 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
+
+const openTill = async (page: Page, heading = '1. Choose items') => {
+  await page.goto('/')
+  await page.evaluate(() => window.TavroCommunity.openSaleApp())
+  await expect(page.getByRole('heading', { name: heading })).toBeVisible()
+}
+
+/** A shop with ten lamps at ₦4,200. */
+async function keeper(town: JourneyTown, firstName: string): Promise<Member & { lamp: string }> {
+  const member = await town.member({ firstName })
+  const lamp = crypto.randomUUID()
+  await town.as(member, `select tav_pos_v3_shop_save('Dabrin Stores', 'Soriba road', '', '', '')`)
+  await town.as(member, 'select tav_pos_product_save($1, $2)', [
+    lamp,
+    { name: 'Lamp', sku: '4006381333931', unit: 'piece', price_kobo: 420_000, low_stock: 2, stock: 10 },
+  ])
+  return { ...member, lamp }
+}
+
+const tab = (page: Page, name: string) =>
+  page.getByRole('group', { name: 'Sale App sections' }).getByRole('button', { name }).click()
+const status = (page: Page) => page.locator('.pos-status')
+const receiptNumber = (page: Page) =>
+  page
+    .locator('.receipt')
+    .textContent()
+    .then((text) => text!.match(/R\d{6}/)![0])
+
+async function sellLamp(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Add Lamp' }).click()
+  await page.getByRole('button', { name: 'Review sale' }).click()
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Save sale' }).click()
+}
+
+const stock = async (town: JourneyTown, item: string) =>
+  (
+    await town.sql<{ stock: number }>('select stock::float from app.shop_stock where item_id = $1', [item])
+  )[0]!.stock
+
+/** Holds a barcode before the camera: the bars of 4006381333931. */
+const holdBarcode = (page: Page) =>
+  page.addInitScript(() => {
+    const left = ['0001101', '0011001', '0010011', '0111101', '0100011', '0110001', '0101111', '0111011']
+    left.push('0110111', '0001011')
+    const flip = (bits: string) => bits.replace(/./g, (bit) => (bit === '1' ? '0' : '1'))
+    const turn = (bits: string) => [...flip(bits)].reverse().join('')
+    // The first digit, 4, tells which of the next six are mirrored.
+    const first = [...'006381'].map((digit, at) =>
+      'LGLLGG'[at] === 'L' ? left[+digit]! : turn(left[+digit]!),
+    )
+    const second = [...'333931'].map((digit) => flip(left[+digit]!))
+    const bars = `101${first.join('')}01010${second.join('')}101`
+    navigator.mediaDevices.getUserMedia = async () => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 })
+      const pen = canvas.getContext('2d')!
+      const hold = () => {
+        pen.fillStyle = '#eee'
+        pen.fillRect(0, 0, 640, 480)
+        pen.fillStyle = '#111'
+        for (let at = 0; at < bars.length; at++) if (bars[at] === '1') pen.fillRect(130 + at * 4, 120, 4, 240)
+      }
+      hold()
+      setInterval(hold, 100)
+      return canvas.captureStream(10)
+    }
+  })
+
+test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back', async ({
+  town,
+  memberPage,
+}) => {
+  const member = await town.member({ firstName: 'Dabrina' })
+  const page = await memberPage(member)
+  await holdBarcode(page)
+  await openTill(page, 'Set up your shop')
+  await page.getByLabel('Shop name').fill('Dabrin Stores')
+  await page.getByLabel('Choose logo').setInputFiles('tests/journeys/files/portrait.jpg')
+  await expect(status(page)).toHaveText('Logo ready. Save shop details to use it on new receipts.')
+  await page.getByRole('button', { name: 'Save shop details' }).click()
+  await expect(status(page)).toHaveText('Shop details saved.')
+
+  // An unknown code leads to a new item.
+  await tab(page, 'New sale')
+  await page.getByText('Scan a barcode').click()
+  const scan = async () => {
+    await page.getByRole('button', { name: 'Scan with camera / photo' }).click()
+    const scanner = page.getByRole('dialog', { name: 'Scan a product barcode' })
+    await scanner.getByRole('button', { name: 'Start camera' }).click()
+    await expect(scanner).toBeHidden()
+  }
+  await scan()
+  await expect(page.getByLabel('Barcode / item code')).toHaveValue('4006381333931')
+  await page.getByLabel('Item name').fill('Palm oil')
+  await page.getByLabel('Selling price').fill('1,800')
+  await page.getByLabel('Sell by').selectOption('litre')
+  await page.getByLabel('Opening stock').fill('2.5')
+  await page.getByRole('button', { name: 'Save item' }).click()
+  await expect(status(page)).toHaveText('Enter a price with up to two decimal places.')
+  await expect(page.getByLabel('Selling price')).toBeFocused()
+  await page.getByLabel('Selling price').fill('1800')
+  await page.getByRole('button', { name: 'Save item' }).click()
+  await expect(status(page)).toHaveText('Item saved.')
+
+  await tab(page, 'New sale')
+  await page.getByText('Scan a barcode').click()
+  await scan()
+  await expect(page.getByText('1 item type(s) · ₦1,800.00')).toBeVisible()
+  await page.getByRole('button', { name: 'Review sale' }).click()
+  await page.getByLabel('Customer name').fill('Bola')
+  const quantity = page.getByLabel('Quantity of Palm oil')
+  await quantity.fill('2.501')
+  await expect(status(page)).toHaveText('Quantity must be above zero and within available stock.')
+  await quantity.fill('0.333')
+  await expect(page.getByLabel('Cash received')).toHaveValue('599.40')
+  await page.getByLabel('Cash received').fill('1000')
+  await page.getByLabel('Customer name').fill('Bola')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Save sale' }).click()
+  const receipt = page.locator('.receipt')
+  await expect(receipt).toContainText('Change: ₦400.60')
+  await expect(receipt).toContainText('Customer: Bola')
+  await expect(receipt.getByAltText('Shop logo')).toBeVisible()
+
+  await page.getByText('Correct a mistaken sale').click()
+  await page.getByLabel('Reason').fill('Wrong item')
+  await page.getByLabel('All items are back in my stock.').check()
+  await page.getByRole('button', { name: 'Void sale' }).click()
+  await expect(status(page)).toHaveText('Sale voided and stock restored.')
+  await expect(receipt).toContainText('VOIDED — NOT A VALID SALE')
+  await tab(page, 'My stock')
+  await expect(page.getByText('2.5 litre in stock')).toBeVisible()
+  await tab(page, 'Sales & receipts')
+  await expect(page.getByText('cash · VOIDED · Bola')).toBeVisible()
+})
+
+test('a sale whose answer is lost is found after a reload', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED/)
+  const member = await keeper(town, 'Emenike')
+  const page = await memberPage(member)
+  await openTill(page)
+  await page.route('**/tav_pos_v2_checkout', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await sellLamp(page)
+  await expect(page.getByRole('heading', { name: 'Check the previous sale' })).toBeVisible()
+  await expect(status(page)).toContainText('Retry the same sale to check whether it was saved.')
+  await openTill(page, '3. Receipt ready')
+  expect(await receiptNumber(page)).toBe('R000001')
+  expect(await stock(town, member.lamp)).toBe(9)
+})
+
+test('a sale that never arrived is sent from two tabs at once, and stored once', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const member = await keeper(town, 'Folasade')
+  const page = await memberPage(member)
+  await openTill(page)
+  await page.route('**/tav_pos_v2_checkout', (route) => route.abort(), { times: 1 })
+  await sellLamp(page)
+  await expect(page.getByRole('heading', { name: 'Check the previous sale' })).toBeVisible()
+
+  // A tab that was duplicated brings its memory along.
+  const other = await page.context().newPage()
+  const memory = await page.evaluate(() => ({ ...sessionStorage }))
+  await other.addInitScript((memory) => Object.assign(sessionStorage, memory), memory)
+  const tabs = [page, other]
+  for (const one of tabs) {
+    await openTill(one, 'Check the previous sale')
+    await expect(status(one)).toContainText('it cannot create a duplicate receipt')
+  }
+  await Promise.all(tabs.map((one) => one.getByRole('button', { name: 'Check / retry sale' }).click()))
+  for (const one of tabs) await expect(status(one)).toHaveText('Sale saved. Your receipt is ready.')
+  expect(await Promise.all(tabs.map(receiptNumber))).toEqual(['R000001', 'R000001'])
+  expect(await stock(town, member.lamp)).toBe(9)
+})
+
+test('a sale that is refused after a reload comes back into the cart', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED|status of 400 .*tav_pos_v2_checkout/)
+  const member = await keeper(town, 'Gbemisola')
+  const page = await memberPage(member)
+  await openTill(page)
+  await page.route('**/tav_pos_v2_checkout', (route) => route.abort(), { times: 1 })
+  await sellLamp(page)
+  await expect(page.getByRole('heading', { name: 'Check the previous sale' })).toBeVisible()
+  await openTill(page, 'Check the previous sale')
+  // Another till has sold the rest meanwhile.
+  await town.sql('update app.shop_stock set stock = 0 where item_id = $1', [member.lamp])
+  await page.getByRole('button', { name: 'Check / retry sale' }).click()
+  await expect(status(page)).toContainText('There is not enough Lamp in stock: 0 left.')
+  await expect(page.getByLabel('Quantity of Lamp')).toHaveValue('1')
+
+  await town.sql('update app.shop_stock set stock = 1 where item_id = $1', [member.lamp])
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Save sale' }).click()
+  await expect(page.getByRole('heading', { name: '3. Receipt ready' })).toBeVisible()
+})
+
+test('the browser’s own reader is used where there is one', async ({ town, memberPage }) => {
+  const page = await memberPage(await keeper(town, 'Hauwa'))
+  await holdBarcode(page)
+  await page.addInitScript(() => {
+    const Own = class {
+      static getSupportedFormats = async () => ['ean_13']
+      detect = async () => [{ rawValue: '4006381333931' }]
+    }
+    Object.assign(window, { BarcodeDetector: Own })
+  })
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await openTill(page)
+  await page.getByText('Scan a barcode').click()
+  await page.getByRole('button', { name: 'Scan with camera / photo' }).click()
+  await page.getByRole('button', { name: 'Start camera' }).click()
+  await expect(page.getByText('1 item type(s) · ₦4,200.00')).toBeVisible()
+  expect(asked.filter((address) => address.includes('reader-library'))).toEqual([])
+})
+
+test('a receipt is one narrow page, and the sales open in a spreadsheet', async ({
+  town,
+  memberPage,
+  visitorPage,
+}) => {
+  const member = await keeper(town, 'Ibidun')
+  const page = await memberPage(member)
+  await page.addInitScript(() => {
+    // Frames have a print of their own.
+    window.print = () => {
+      top!.document.title = `Printed ${document.querySelector('.receipt')!.getBoundingClientRect().width}`
+    }
+  })
+  await openTill(page)
+  await sellLamp(page)
+  await page.getByText('Print or download').click()
+  const file = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download receipt' }).click()
+  const saved = await (await file).path()
+  const paper = await visitorPage()
+  await paper.setContent(readFileSync(saved, 'utf8'))
+  await expect(paper).toHaveTitle('R000001')
+  const pdf = await paper.pdf({ width: '96mm', height: '200mm' })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1)
+
+  await page.getByRole('button', { name: 'Print / Save PDF' }).click()
+  await expect(page).toHaveTitle(/^Printed (3\d\d|400)/)
+
+  await tab(page, 'Sales & receipts')
+  const list = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download sales CSV' }).click()
+  expect(readFileSync(await (await list).path(), 'utf8')).toMatch(/^\ufeff"Receipt",.*\r\n"R000001",.*\r\n$/)
+  await page.getByRole('button', { name: 'Load older sales' }).click()
+  await expect(status(page)).toHaveText('All sales are shown.')
+})
+
+test('a visitor is asked to sign in', async ({ page }) => {
+  await page.goto('/')
+  await page.evaluate(() => window.TavroCommunity.openSaleApp())
+  await page.getByRole('button', { name: 'Sign in to open my shop' }).click()
+  await expect(page.getByRole('textbox', { name: 'Email' })).toBeVisible()
+})
