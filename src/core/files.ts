@@ -3,6 +3,7 @@ import { CLIP_TYPES } from '../lib/media'
 import { EXT } from '../ui/pictures'
 import { uid } from './people'
 import { state } from './state'
+import { uploadFile, type Way } from './upload'
 import { BUCKET } from './vocabulary'
 
 const ENDINGS: Record<string, string | undefined> = {
@@ -13,14 +14,16 @@ const ENDINGS: Record<string, string | undefined> = {
 /**
  * Puts photos and clips into the public bucket and gives their paths in the same order. All of them or none: when one
  * fails, the others are taken away again. Two travel at a time, so that a slow line is not flooded, each made ready by
- * `prepare` when its turn has come. What lies there from an earlier try does not travel again.
+ * `prepare` when its turn has come. What lies there from an earlier try does not travel again. `wayOf` says who hears
+ * how far a file is, and who may stop it.
  */
 export async function uploadFiles<File extends Blob>(
   files: readonly File[],
   prepare: (file: File) => Blob | Promise<Blob> = (file) => file,
+  wayOf?: (file: File) => Way,
 ): Promise<string[]> {
   const upload = async (file: File) => {
-    const path = uploaded.get(file) ?? (await put(await prepare(file)))
+    const path = uploaded.get(file) ?? (await put(await prepare(file), wayOf?.(file)))
     uploaded.set(file, path)
     return path
   }
@@ -51,11 +54,12 @@ export async function dropPhotos(paths: readonly string[]): Promise<void> {
     .catch(() => {})
 }
 
-async function put(file: Blob): Promise<string> {
+async function put(file: Blob, way?: Way): Promise<string> {
   const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
-  const contentType = file.type || 'image/jpeg'
-  const { error } = await state.sb!.storage.from(BUCKET).upload(path, file, { contentType })
-  if (error) throw (await restriction(error)) ?? error
+  const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
+  await uploadFile(BUCKET, path, typed, way).catch(async (error) => {
+    throw (await restriction(error)) ?? error
+  })
   return path
 }
 

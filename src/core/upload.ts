@@ -35,10 +35,19 @@ export async function uploadFile(
     request.onload = () =>
       request.status < 300 || request.responseText.includes('already exists')
         ? done()
-        : fail(new Error(`The file was refused: ${request.responseText}`))
+        : fail(refusal(request))
     request.onerror = () => fail(new Error('The line broke while the file travelled.'))
     request.onabort = () => fail(signal!.reason)
     signal?.addEventListener('abort', () => request.abort())
     request.send(form)
   })
+}
+
+/** With the storage's own words and its status, if it was the storage that answered. */
+function refusal({ status, responseText }: XMLHttpRequest): Error {
+  try {
+    return Object.assign(new Error(JSON.parse(responseText).message), { status })
+  } catch {
+    return new Error('Something on the way refused the file.')
+  }
 }

@@ -1,25 +1,45 @@
+import { webmWithoutNotes } from './private-webm'
+
 /**
- * An MP4 or MOV clip without what the phone wrote beside the film: the place, the device, names. Those notes are
- * blanked where they stand, so nothing in the file moves. Other files come back as they are.
+ * A clip without what the phone wrote beside the film: the place, the device, names. Those notes are blanked where
+ * they stand, so nothing in the file moves. What is neither MP4, MOV nor WebM comes back as it is.
  */
 export async function clipWithoutNotes(file: Blob): Promise<Blob> {
+  if (await isWebm(file)) return webmWithoutNotes(file)
   const parts: BlobPart[] = []
   let copied = 0
+  for await (const { head, at, end } of boxesOf(file)) {
+    const isIndex = nameAt(head, 0) === 'moov'
+    if (!isIndex && !isNote(head, 0)) continue
+    const box = await bytesOf(file.slice(at, end))
+    if (isIndex) blankNotes(box, 8, box.length)
+    else blank(box, 0, box.length)
+    parts.push(file.slice(copied, at), box)
+    copied = end
+  }
+  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
+}
+
+/** Whether a clip can play at all. One whose copying was cut off has often lost its index, which phones write last. */
+export async function canPlay(file: Blob): Promise<boolean> {
+  if (await isWebm(file)) return true
+  for await (const { head, end } of boxesOf(file)) {
+    if (nameAt(head, 0) === 'moov') return end <= file.size
+  }
+  return false
+}
+
+const isWebm = async (file: Blob) =>
+  file.size >= 4 && viewOf(await bytesOf(file.slice(0, 4))).getUint32(0) === 0x1a45dfa3
+
+async function* boxesOf(file: Blob) {
   for (let at = 0; at + 8 <= file.size; ) {
     const head = viewOf(await bytesOf(file.slice(at, at + 16)))
     const size = sizeAt(head, 0, file.size - at)
-    if (size < 8) break
-    const isIndex = nameAt(head, 0) === 'moov'
-    if (isIndex || isNote(head, 0)) {
-      const box = await bytesOf(file.slice(at, at + size))
-      if (isIndex) blankNotes(box, 8, box.length)
-      else blank(box, 0, box.length)
-      parts.push(file.slice(copied, at), box)
-      copied = at + size
-    }
+    if (size < 8) return
+    yield { head, at, end: at + size }
     at += size
   }
-  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
 }
 
 /** The notes of phones, and those that picture programs add (XMP). */

@@ -220,6 +220,45 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   await expect(details(page)).toHaveValue('The rain has come')
 })
 
+test('a long upload shows how far it is and can be stopped, and a clip that was cut off is refused', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await compose(page, 'The dance of the masquerades')
+  const box = (name: string, length: number) => {
+    const bytes = Buffer.alloc(length)
+    bytes.writeUInt32BE(length)
+    bytes.write(name, 4)
+    return bytes
+  }
+  const film = box('mdat', 1_500_000)
+  const chooseClip = (buffer: Buffer) =>
+    page.locator('#post-media').setInputFiles({ name: 'dance.mp4', mimeType: 'video/mp4', buffer })
+  await chooseClip(film)
+  await expect(page.getByText('That video is incomplete and would not play.')).toBeVisible()
+  await chooseClip(Buffer.concat([film, box('moov', 100)]))
+  await expect(page.getByText('dance.mp4')).toBeVisible()
+
+  const line = await page.context().newCDPSession(page)
+  await line.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 0,
+    downloadThroughput: -1,
+    uploadThroughput: 100_000,
+  })
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  const sent = () =>
+    page.getByRole('progressbar', { name: 'Upload' }).evaluate((bar: HTMLProgressElement) => bar.value)
+  await expect.poll(sent).toBeGreaterThan(5)
+  await page.getByRole('button', { name: 'Stop upload' }).tap()
+  await expect(page.getByText('Upload stopped. Your post is still here.')).toBeVisible()
+  await expect(page.getByText('dance.mp4')).toBeVisible()
+  await expect(details(page)).toHaveValue('The dance of the masquerades')
+  expect(await filesOf(town, ada.id)).toEqual([])
+})
+
 test('Back in the middle of a post asks before everything is gone', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await compose(page, 'The long story of the bridge')

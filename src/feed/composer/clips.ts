@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptFiles } from '../../core/kept-files'
+import { canPlay } from '../../lib/private-clip'
 import type { Chosen } from '../../ui/chosen-files'
 import { toast } from '../../ui/toast'
 import { clipProblem, clipType } from './rules'
@@ -12,11 +13,12 @@ export function makeClipList(chosen: () => number, redraw: () => void) {
   const clips = keptFiles<File>('clips of the post', redraw)
   return Object.assign(clips, {
     /** Adds a clip, or tells the member why not. */
-    set(file: File): boolean {
+    async choose(file: File): Promise<void> {
       const problem = clipProblem(file, chosen())
-      if (problem) toast(problem)
-      else clips.put(new File([file], file.name, { type: clipType(file)! }))
-      return !problem
+      if (problem) return toast(problem)
+      const whole = await canPlay(file).catch(() => false)
+      if (whole) clips.put(new File([file], file.name, { type: clipType(file)! }))
+      else toast('That video is incomplete and would not play. Choose another copy.')
     },
 
     view: (locked: boolean, edit: (clip: Clip) => void) =>

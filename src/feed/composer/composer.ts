@@ -28,6 +28,10 @@ import { composerView } from './view'
  */
 let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
 let problem = ''
+/** What the member is told about the media. */
+let status = ''
+/** Files on their way, from 0 to 100. */
+let sending: { percent: number; stop: AbortController } | null = null
 /** How far down the member was when the panel covered the view. */
 let left = 0
 
@@ -45,12 +49,12 @@ const storyVideo = makeClipList(chosen, paint)
 const camera = makeCamera({
   changed: paint,
   inSight: () => byId('composer')!.offsetParent !== null,
-  keep: storyVideo.set,
+  keep: storyVideo.choose,
 })
 
 export function openComposer(): void {
   if (!requireWrite()) return
-  problem = ''
+  problem = status = ''
   // It was published, although the page was loaded anew or the line broke before anybody said so.
   if (!task && state.threads.some((post) => post.id === written().id)) closeComposer()
   if (byId('composer')!.hidden) {
@@ -113,7 +117,8 @@ function paint(): void {
         locked,
         publishing,
         label: task === 'uploading' ? 'Uploading media…' : publishing ? 'Publishing…' : 'Publish post',
-        status: task === 'preparing' ? 'Preparing your media…' : '',
+        status: task === 'preparing' ? 'Preparing your media…' : status,
+        sent: task === 'uploading' && sending ? sending.percent : null,
         problem,
         filming: camera.picture && { picture: camera.picture, seconds: camera.seconds },
         photos: postPhotos.thumbs({ locked, under: (photo) => editButton(photo, locked) }),
@@ -142,10 +147,11 @@ const act = {
   },
   filmed(event: Event) {
     const [clip] = takeFiles(event.target as HTMLInputElement)
-    if (clip) storyVideo.set(clip)
+    if (clip) void addMedia([clip])
   },
   stopFilming: () => camera.stop(),
   discardFilm: () => camera.stop(true),
+  stopUpload: () => sending?.stop.abort(),
   cancel() {
     const { body, media } = draft()
     const isBegun = body.trim() || media || camera.busy
@@ -165,7 +171,7 @@ const act = {
 async function during(name: typeof task, work: () => Promise<void>): Promise<void> {
   if (task) return
   task = name
-  problem = ''
+  problem = status = ''
   paint()
   try {
     await work()
@@ -180,7 +186,7 @@ let adding: Promise<void> = Promise.resolve()
 function addMedia(files: File[]): Promise<void> {
   adding = adding.then(() =>
     during('preparing', async () => {
-      for (const clip of files.filter(looksLikeClip)) storyVideo.set(clip)
+      for (const clip of files.filter(looksLikeClip)) await storyVideo.choose(clip)
       await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
     }),
   )
@@ -225,6 +231,8 @@ async function publish(): Promise<void> {
   write(post)
   // The chime at the end may sound only if it is allowed while the member taps.
   window.TavroSocial?.unlockSound()
+  const stop = new AbortController()
+  sending = chosen() ? { percent: 0, stop } : null
   await during('uploading', async () => {
     try {
       const row = await publishPost(
@@ -235,6 +243,7 @@ async function publish(): Promise<void> {
           photos: postPhotos.items.map((photo) => photo.file),
           clips: storyVideo.items.map((clip) => clip.file),
         },
+        { signal: stop.signal, onProgress: showSent },
         () => {
           task = 'publishing'
           paint()
@@ -244,9 +253,17 @@ async function publish(): Promise<void> {
     } catch (error) {
       if (author !== uid()) return
       if (error instanceof PublishedBefore) write({ id: crypto.randomUUID() })
-      fail((error as Error).message)
+      if (stop.signal.aborted) status = 'Upload stopped. Your post is still here.'
+      else fail((error as Error).message)
     }
   })
+}
+
+function showSent(share: number): void {
+  const percent = Math.floor(share * 100)
+  if (!sending || percent === sending.percent) return
+  sending.percent = percent
+  paint()
 }
 
 function fail(sentence: string): void {

@@ -2,6 +2,7 @@ import type { Database } from '../../core/database.types'
 import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/files'
 import { uid } from '../../core/people'
 import { storeRow } from '../../core/store-row'
+import type { Way } from '../../core/upload'
 import { clipWithoutNotes } from '../../lib/private-clip'
 
 export type PostRow = Database['public']['Tables']['threads']['Row']
@@ -25,9 +26,9 @@ let waiting: string[] = []
  * Uploads the media, stores the post and gives its row. Fails with a sentence for the member; then nothing is
  * published and nothing stays uploaded, unless the line broke so badly that nobody can tell.
  */
-export async function publishPost(draft: Draft, inserting: () => void): Promise<PostRow> {
+export async function publishPost(draft: Draft, way: Way, inserting: () => void): Promise<PostRow> {
   const author = uid()
-  const images = await uploadMedia(draft)
+  const images = await uploadMedia(draft, way)
   // It would be signed by whoever is here now.
   if (author !== uid()) throw new Error('Your post was not published: you have signed out.')
   inserting()
@@ -57,11 +58,25 @@ export function forgetUploads(): void {
   waiting = []
 }
 
-async function uploadMedia({ photos, clips }: Draft): Promise<string[]> {
-  const lists = await Promise.allSettled([uploadFiles(photos), uploadFiles(clips, clipWithoutNotes)])
+async function uploadMedia({ photos, clips }: Draft, { onProgress, signal }: Way): Promise<string[]> {
+  const sum = (sizes: Iterable<number>) => [...sizes].reduce((all, size) => all + size, 0)
+  const bytes = sum([...photos, ...clips].map((file) => file.size))
+  const travelled = new Map<Blob, number>()
+  const wayOf = (file: Blob): Way => ({
+    signal,
+    onProgress(share) {
+      travelled.set(file, share * file.size)
+      onProgress?.(sum(travelled.values()) / bytes)
+    },
+  })
+  const lists = await Promise.allSettled([
+    uploadFiles(photos, undefined, wayOf),
+    uploadFiles(clips, clipWithoutNotes, wayOf),
+  ])
   const paths = lists.flatMap((list) => (list.status === 'fulfilled' ? list.value : []))
   const failed = lists.find((list) => list.status === 'rejected')
   if (!failed) return paths
   dropPhotos(paths)
+  signal?.throwIfAborted()
   throw new Error(`Your media did not upload: ${whyNotUploaded(failed.reason)}`)
 }

@@ -13,6 +13,8 @@ export interface Composer {
   /** What the publish button says. */
   label: string
   status: string
+  /** How much of the media has travelled, from 0 to 100; null when none is on its way. */
+  sent: number | null
   problem: string
   filming: { picture: MediaStream; seconds: number } | null
   photos: unknown
@@ -27,6 +29,7 @@ export interface ComposerAct {
   filmed(event: Event): void
   stopFilming(): void
   discardFilm(): void
+  stopUpload(): void
   cancel(): void
   publish(event: Event): void
 }
@@ -81,12 +84,19 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
 
     ${composer.location}
 
+    ${composer.sent === null ? nothing : onTheWay(composer.sent, act)}
     <p id="postErr" class="err-line" role="alert">${composer.problem}</p>
     <div class="actions">
       <button id="cancelPost" class="btn" type="button" ?disabled=${composer.publishing} @click=${act.cancel}>Cancel</button>
       <button id="submitPost" class="btn primary" type="submit" ?disabled=${composer.locked}>${composer.label}</button>
     </div>
   </form>`
+
+const onTheWay = (percent: number, act: ComposerAct) => html`<div class="cp-way">
+  <progress max="100" .value=${percent} aria-label="Upload"></progress>
+  <span>${percent}%</span>
+  <button class="btn small" type="button" @click=${act.stopUpload}>Stop upload</button>
+</div>`
 
 const filming = ({ picture, seconds }: NonNullable<Composer['filming']>, act: ComposerAct) => html`
   <video

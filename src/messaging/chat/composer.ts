@@ -94,7 +94,7 @@ async function upload(talk: Talk, chosen: Chosen): Promise<string> {
 
 /** What a phone writes beside a picture tells where the member lives. */
 async function withoutPlace({ file, type }: Chosen): Promise<Blob> {
-  if (type === 'video/mp4' || type === 'video/quicktime') return clipWithoutNotes(file)
+  if (/^(audio|video)\//.test(type)) return clipWithoutNotes(file)
   if (!type.startsWith('image/') || type === 'image/gif') return file
   return shrink(file).catch((error) => {
     throw new Refusal(error.message)

@@ -1,0 +1,62 @@
+/** Elements that hold others; a clip filmed in a browser has more of them, without a length. */
+const SEGMENT = 0x18538067
+const INFO = 0x1549a966
+/** Tags (the place, the device), the title and the date. */
+const NOTES = [0x1254c367, 0x7ba9, 0x4461]
+
+const VOID = 0xec
+const MOST_READ = 1 << 16
+
+/** A WebM clip with what was written beside the film turned into free room, which players skip: nothing moves. */
+export async function webmWithoutNotes(file: Blob): Promise<Blob> {
+  const parts: BlobPart[] = []
+  let copied = 0
+  let view = new DataView(new ArrayBuffer(0))
+  let viewed = 0
+  for (let at = 0; at + 2 <= file.size; ) {
+    if (at < viewed || at + 12 > viewed + view.byteLength) {
+      view = new DataView(await file.slice(at, at + MOST_READ).arrayBuffer())
+      viewed = at
+    }
+    const element = elementAt(view, at - viewed)
+    if (!element) break
+    const end = at + element.head + element.size
+    if (NOTES.includes(element.id) && end <= file.size) {
+      parts.push(file.slice(copied, at), freeRoom(end - at))
+      copied = end
+    }
+    const holdsOthers = element.id === SEGMENT || element.id === INFO || element.size === Infinity
+    at = holdsOthers ? at + element.head : end
+  }
+  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
+}
+
+/** Name and length are numbers whose first byte tells by its leading zeros how many bytes follow. */
+function elementAt(view: DataView, at: number) {
+  const nameLength = Math.clz32(byteAt(view, at)) - 23
+  const sizeLength = Math.clz32(byteAt(view, at + nameLength)) - 23
+  if (nameLength > 4 || sizeLength > 8) return null
+  const id = numberAt(view, at, nameLength)
+  const most = 2 ** (7 * sizeLength)
+  const size = numberAt(view, at + nameLength, sizeLength) - most
+  return { id, head: nameLength + sizeLength, size: size === most - 1 ? Infinity : size }
+}
+
+function numberAt(view: DataView, at: number, length: number) {
+  let number = 0
+  for (let next = at; next < at + length; next++) number = number * 256 + byteAt(view, next)
+  return number
+}
+
+const byteAt = (view: DataView, at: number) => (at < view.byteLength ? view.getUint8(at) : 0)
+
+function freeRoom(length: number) {
+  const room = new Uint8Array(length)
+  const view = new DataView(room.buffer)
+  if (length < 9) view.setUint16(0, (VOID << 8) | (0x80 + length - 2))
+  else {
+    view.setUint16(0, (VOID << 8) | 0x01)
+    view.setUint32(5, length - 9)
+  }
+  return room
+}
