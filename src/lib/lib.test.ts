@@ -89,7 +89,7 @@ it('records as MP4 only when there is sound to keep its time', () => {
   const all = () => true
   expect([recordingType(true, all), recordingType(false, all)]).toEqual([
     'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
-    'video/webm;codecs=vp9,opus',
+    'video/webm;codecs=vp9',
   ])
   expect(recordingType(false, (type) => type === 'video/mp4')).toBe('video/mp4')
 })

@@ -24,6 +24,9 @@ const MP4 = [
 ]
 const WEBM = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
 
+/** A browser may wait for ever for the sound that a type names. */
+const SILENT = WEBM.map((type) => type.replace(',opus', ''))
+
 /** The first type that the browser can write. An MP4 file takes its time from the sound: without it, WebM is safer. */
 export const recordingType = (hasSound: boolean, isSupported: (type: string) => boolean) =>
-  (hasSound ? [...MP4, ...WEBM] : [...WEBM, ...MP4]).find(isSupported) ?? ''
+  (hasSound ? [...MP4, ...WEBM] : [...SILENT, ...MP4]).find(isSupported) ?? ''

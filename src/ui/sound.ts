@@ -4,11 +4,13 @@
  */
 let context: AudioContext | undefined
 
-/** The running context, or null where the browser has none or still refuses. */
+/** The running context, or null where the browser has none or still refuses. A computer without loudspeakers never answers. */
 export async function startSound(): Promise<AudioContext | null> {
   try {
     context ??= new AudioContext()
-    if (context.state !== 'running') await context.resume()
+    if (context.state !== 'running') {
+      await Promise.race([context.resume(), new Promise((done) => setTimeout(done, 1500))])
+    }
   } catch {}
   return runningSound()
 }

@@ -7,7 +7,7 @@ import type { Selection } from './frame'
 /** A player with its first frame ready, or a plain sentence why not. */
 export async function loadClip(player: HTMLVideoElement, url: string) {
   const fails = 'This video cannot be opened here.'
-  const described = happens(player, 'loadedmetadata', fails)
+  const described = happens(player, 'loadedmetadata', fails, 15)
   player.src = url
   player.load()
   await described
@@ -69,21 +69,27 @@ export async function recordClip(
   let fault = ''
   let painting = 0
   let recorder: MediaRecorder | undefined
+  let patience: ReturnType<typeof setTimeout> | undefined
+  let giveUp = () => {}
   const stop = () => {
     cancelAnimationFrame(painting)
     player.pause()
-    if (recorder && recorder.state !== 'inactive') recorder.stop()
+    if (!recorder || recorder.state === 'inactive') return
+    recorder.stop()
+    clearTimeout(patience)
+    patience = setTimeout(giveUp, cancelled.aborted ? 0 : 5000)
   }
   const stopFor = (reason: string) => {
     fault ||= reason
     stop()
   }
-  let patience: ReturnType<typeof setTimeout> | undefined
   cancelled.addEventListener('abort', stop)
   player.addEventListener('ended', stop)
 
   try {
-    const type = recordingType(true, (type) => MediaRecorder.isTypeSupported(type))
+    const isSupported = (type: string) => MediaRecorder.isTypeSupported(type)
+    const usual = recordingType(true, isSupported)
+    const type = sound || usual.startsWith('video/mp4') ? usual : recordingType(false, isSupported)
     if (!type) throw new Error('This browser cannot save an edited video. Use your phone’s video editor.')
 
     player.pause()
@@ -101,7 +107,13 @@ export async function recordClip(
       bytes += data.size
       if (bytes > MOST_BYTES.clip) stopFor('The edited video is over 50 MB. Choose a shorter clip.')
     })
-    const stopped = happens(recorder, 'stop', 'Video saving stopped. Try a shorter clip.')
+    const failure = 'Video saving stopped. Try a shorter clip.'
+    const stopped = Promise.race([
+      happens(recorder, 'stop', failure),
+      new Promise<never>((_, fail) => {
+        giveUp = () => fail(new Error(fault || failure))
+      }),
+    ])
     patience = setTimeout(
       () => stopFor('The video stopped playing while saving. Keep this screen open and try again.'),
       (end - start + 20) * 1000,
@@ -119,7 +131,9 @@ export async function recordClip(
       else painting = requestAnimationFrame(paintOn)
     }
     recorder.start(250)
-    await Promise.all([stopped, player.play().then(() => paintOn(performance.now()))])
+    // A player that is paused before it has begun complains; why it was paused is told below.
+    const playing = player.play().then(() => paintOn(performance.now()))
+    await Promise.all([stopped, playing.catch((error) => stopFor(error.message))])
 
     if (cancelled.aborted) throw new Error('Editing cancelled. Your original video is unchanged.')
     if (fault) throw new Error(fault)
@@ -129,10 +143,10 @@ export async function recordClip(
     if (!file.size) throw new Error('The edited video was empty. Please try again.')
     return file
   } finally {
+    stop()
     clearTimeout(patience)
     cancelled.removeEventListener('abort', stop)
     player.removeEventListener('ended', stop)
-    stop()
     for (const track of stream.getTracks()) track.stop()
   }
 }
