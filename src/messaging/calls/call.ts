@@ -18,11 +18,12 @@ import { act, callInfo, endForAll, lastWords, passTo, startCall } from './data'
 import { hideCard } from './incoming'
 import { type Call, now } from './now'
 import { ring, stopRinging } from './ring'
-import { endsCall, type Info, isOver, recordingOf } from './rules'
+import { endsCall, type Info, isAlone, isOver, recordingOf } from './rules'
 import { closeScreen, drawScreen } from './screen'
 import { lookForCalls } from './watch'
 
 const CONNECTED = 'Connected · private call'
+const LEFT = 'A participant left the call.'
 const CALLING = 'Calling… waiting for an answer'
 
 /** How often the page asks about its call: while it rings or the line is bad, and else to say that it is still there. */
@@ -92,6 +93,10 @@ export function hear(own: Call, info: Info, asked: number): void {
   // An answer that is older than the recording knows nothing of it.
   const isStale = asked < (own.recording?.since ?? 0)
   if (own.recording && !isStale && recordingOf(info) !== 'recording') void own.recording.stop()
+  // The backend takes this page for recording, but the answer to the start was lost.
+  if (!own.recording && !own.working && recordingOf(info) === 'recording' && info.recording_by === uid()) {
+    void act(own.id, 'record-stop').catch(() => {})
+  }
   if (before && JSON.stringify(before) === JSON.stringify(info)) return
   drawScreen()
 }
@@ -154,6 +159,7 @@ async function attempt(
 function reasonOf(error: Error, refused: string, fallback: string): string {
   if (error instanceof Refusal) return error.message
   if (error.name === 'NotAllowedError') return refused
+  if (error.name === 'NotLoadedError') return 'The call player could not load.'
   if (error.name === 'NotFoundError') return 'No camera or microphone was found on this device.'
   if (error.name === 'NotReadableError')
     return 'Another app is using your camera or microphone. Close it and try again.'
@@ -201,6 +207,8 @@ async function join(own: Call): Promise<void> {
   await Promise.all(own.tracks.map((track) => own.room!.publish(track)))
   if (own.over) return
   stopRinging()
+  // The tune is over, and so is what was said of it.
+  own.notice = ''
   say(own, own.room.others.length ? CONNECTED : 'Waiting for your friend to connect…')
 }
 
@@ -209,7 +217,7 @@ const roomOf = (own: Call) =>
     changed: drawScreen,
     joined: () => say(own, CONNECTED),
     left: () => {
-      say(own, 'A participant left the call.')
+      say(own, LEFT)
       // It may have been the caller, and the end for everyone.
       void follow()
     },
@@ -253,6 +261,7 @@ export const follow = merged(async () => {
     own.failedSince = 0
     if (info.status === 'declined') end(own, 'The call was declined.')
     if (info.status === 'ended') end(own, 'Call ended or no answer.')
+    if (own.room?.state === 'in' && !own.room.others.length && isAlone(info)) say(own, LEFT)
     if (info.status === 'accepted') void attempt(own, '', 'Could not connect.', () => join(own))
   } catch (error) {
     if (own.over) return undefined

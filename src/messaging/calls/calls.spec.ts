@@ -153,16 +153,51 @@ test('a video call is recorded once both have agreed, with both voices', async (
   })
   expect(recorded).toEqual({ size: '1280 × 720', halves: [true, true] })
   await press(adas, 'Close')
+})
 
-  // Hanging up ends a recording too, and offers the file.
-  await press(bolas, '◉ Record call')
-  await press(adas, 'Allow recording')
-  await press(bolas, 'Start recording')
+test('a recording that could not start is none, and hanging up offers the one that could', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  const record = async () => {
+    await press(bolas, '◉ Record call')
+    await press(adas, 'Allow recording')
+    await press(bolas, 'Start recording')
+  }
+  // The answer is lost, and the backend takes everybody for recorded.
+  const path = '**/rpc/tav_call_group_action'
+  await bolas.route(path, async (route) => {
+    if (!route.request().postData()?.includes('record-start')) return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await record()
+  await expect(bolas.getByText('The recording could not start. Please try again.')).toBeVisible()
+  await expect(adas.getByRole('button', { name: '◉ Record call' })).toBeVisible()
+
+  await bolas.unroute(path)
+  await record()
   await expect(adas.getByText('● Recording in progress · Bola O.')).toBeVisible()
   await press(bolas, 'End call')
   await expectAllOff(bolas)
   await expect(bolas.getByRole('link', { name: 'Save your Tavro recording' })).toBeVisible()
   await expect(adas.getByText('Recording in progress')).toHaveCount(0)
+})
+
+test('whoever is suspended falls silent in the middle of a call', async ({ town, memberPage }) => {
+  const { bola, adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  await hears(adas)
+  await town.sql(`insert into bans (user_id, reason) values ($1, 'Insults')`, [bola.id])
+  await expect(screen(bolas)).toHaveCount(0)
+  await expectAllOff(bolas)
+  await expect(adas.getByText('A participant left the call.')).toBeVisible()
 })
 
 test('friends are asked into a call, and see each other there', async ({ town, memberPage }) => {

@@ -8,7 +8,7 @@ import { now } from './now'
 import { isRinging, ring, ringTurn, stopRinging } from './ring'
 import { joinVoice, leaveVoice, useVoice } from './room-voice'
 import { callScreen } from './screen'
-import { sendInvitation, useExtra } from './tools'
+import { sendInvitation, useExtra } from './use-tools'
 
 /** Calls between two members, and up to two more whom they ask in. */
 export const TavroPrivateCalls = {

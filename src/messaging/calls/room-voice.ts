@@ -68,7 +68,7 @@ function reasonOf(error: Error): string {
   if (error.name === 'NotAllowedError') {
     return 'Microphone access was declined. Allow it in your settings to join the call.'
   }
-  return 'The call could not start.'
+  return error.name === 'NotLoadedError' ? 'The call could not load.' : 'The call could not start.'
 }
 
 export function leaveVoice(quiet = false): void {

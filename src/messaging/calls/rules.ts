@@ -31,6 +31,10 @@ export interface Invitation {
 
 export const inCall = ({ members }: Info) => members.filter(({ status }) => status === 'accepted')
 
+/** Nobody else is there, or is being rung. */
+export const isAlone = ({ members }: Info) =>
+  members.filter(({ status }) => status === 'accepted' || status === 'invited').length < 2
+
 export const isOver = ({ status }: Info) => status === 'ended' || status === 'declined'
 
 export const titleOf = (name: string, info?: Info) =>

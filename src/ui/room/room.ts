@@ -91,7 +91,9 @@ export class Room {
 
   /** Says whether the page is inside; false when it has left meanwhile. Fails when the room refuses or cannot be reached. */
   async enter(pass: Pass): Promise<boolean> {
-    const { connect } = await (standsIn(pass) ? import('./direct') : import('./hosted'))
+    const { connect } = await (standsIn(pass) ? import('./direct') : import('./hosted')).catch(() => {
+      throw new DOMException('', 'NotLoadedError')
+    })
     if (this.over) return false
     try {
       const line = await connect(pass, this.hearer)
