@@ -4,6 +4,7 @@ import { render, renderPlace } from '../../core/frame'
 import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
 import { MINUTE } from '../../lib/time'
+import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { saveFile } from '../../ui/save-file'
@@ -68,6 +69,7 @@ const asked = (what: 'replying' | 'deleting'): Tap => {
   return (id) => {
     Object.assign(calendar, { replying: null, deleting: null, [what]: id, status: '' })
     renderPlace()
+    document.querySelector('#calendarView [role="group"]')?.scrollIntoView({ block: 'nearest' })
   }
 }
 
@@ -130,7 +132,7 @@ export default {
   },
   taps: {
     'cal-page': openPage,
-    'cal-refresh': load,
+    'cal-refresh': (_, button) => during(button, load()),
     'cal-new': asMember(() => openForm()),
     'cal-edit': (id) => openForm(id),
     'cal-cancel': closeForm,

@@ -2,6 +2,7 @@ import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
 import { whenTold } from '../../core/told'
 import { MINUTE } from '../../lib/time'
+import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { connect, findMatches, NAMES, remove, reply, saveIdentity } from './data'
 import { family, fields, forget, load, type Tab } from './record'
@@ -23,6 +24,9 @@ whenTold('family', load, MINUTE, { asksFirst: false })
 function openTab(tab: string): void {
   Object.assign(family, { tab: tab as Tab, status: '' })
   renderPlace()
+  // On a phone not all of them have room.
+  const chosen = document.querySelector('#familyView .tabs [aria-pressed="true"]')
+  chosen?.scrollIntoView({ block: 'nearest', inline: 'center' })
 }
 
 /** One thing at a time; it gives the sentence that tells the member how it ended. */
@@ -52,8 +56,7 @@ async function save(): Promise<string> {
 }
 
 async function find(): Promise<string> {
-  family.tab = 'find'
-  renderPlace()
+  openTab('find')
   family.matches = await findMatches()
   if (family.matches.length) return ''
   return family.profile?.discoverable
@@ -73,7 +76,7 @@ async function ask(relative: string): Promise<string> {
 
 async function accept(id: string): Promise<string> {
   const refused = await reply(id, 'accepted')
-  if (!refused) family.tab = 'family'
+  if (!refused) openTab('family')
   return whenLoaded(refused, 'You are now connected.')
 }
 
@@ -100,6 +103,7 @@ export default {
   refresh: () => family.error && load(),
   signedOut: forget,
   taps: {
+    'fam-load': (_, button) => during(button, load()),
     'fam-tab': openTab,
     'fam-save': alone(save),
     'fam-save-find': alone(() => save().then(find)),

@@ -38,7 +38,13 @@ const TABS: Record<Tab, { name: string; count?: () => number; show: () => unknow
 }
 
 function tabs() {
-  if (!family.profile) return family.error ? html`<p class="fail" role="alert">${family.error}</p>` : loading
+  if (!family.profile)
+    return family.error
+      ? html`<div class="fail" role="alert">
+          <span>${family.error}</span>
+          <button class="btn" type="button" data-action="fam-load">Try again</button>
+        </div>`
+      : loading
   return html`<div class="tabs" role="group" aria-label="Nerila Family">
       ${Object.entries(TABS).map(
         ([tab, { name, count }]) => html`<button
