@@ -133,3 +133,20 @@ test.each([
   const begin = `select tav_pay_begin('event_fee', 100, 'b@arkelo.test', '${event}')`
   expect(await town.try(people[who]!, begin)).toContain(refused)
 })
+
+test('moderators are told whose tickets to give back when an event is deleted before its time', async () => {
+  const sold = (starts: string) =>
+    town.sql(
+      `with event as (
+         insert into town_events (kind, title, starts_at, status, price_kobo)
+         values ('other', 'Concert', now() + interval '${starts}', 'published', 10000) returning id
+       )
+       insert into app.payments (payer_id, email, purpose, target, amount, state)
+         select '${buyer}', 'b@arkelo.test', 'event_fee', id, 10000, 'settled' from event`,
+    )
+  await sold('1 day')
+  await sold('-1 day')
+  await town.as(people.moderator!, `delete from town_events where title = 'Concert'`)
+  const logged = await town.sql(`select target_user from mod_log where action = 'must give back a ticket of'`)
+  expect(logged).toEqual([{ target_user: buyer }])
+})
