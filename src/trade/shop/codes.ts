@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { byId } from '../../ui/draw'
 import { attempt, change, say, till } from './record'
 import { codeOf, isSameCode, withOneMore } from './rules'
@@ -29,6 +30,18 @@ export const codeBar = (mode: Mode) => html`<div class="field">
     <button class="btn" type="button" data-pos="camera-code" data-mode=${mode}>Scan with camera / photo</button>
   </div>
   <small>Scanner: tap the code field, then scan. Camera: use the button above.</small>
+</div>`
+
+export const searchField = (id: string, placeholder: string) => html`<div class="field">
+  <label for=${id}>Find an item</label>
+  <input
+    id=${id}
+    type="search"
+    autocomplete="off"
+    placeholder=${placeholder}
+    .value=${live(till.query)}
+    @input=${({ target }: Event) => change({ query: (target as HTMLInputElement).value })}
+  />
 </div>`
 
 export function useTyped(mode: Mode): void {

@@ -2,138 +2,10 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { choice, field, tick } from '../../ui/field'
-import { codeBar } from './codes'
-import { sell } from './data'
-import { attempt, begin, change, keepPending, read, say, showSold, till, UNPAID } from './record'
-import {
-  type Checkout,
-  checkPaid,
-  checkQuantity,
-  explain,
-  figure,
-  format,
-  isNamed,
-  isRefused,
-  type Line,
-  line,
-  linesOf,
-  type Method,
-  total,
-  typed,
-  withOneMore,
-} from './rules'
-
-const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
-
-// ---- What the seller does
-
-export function addToCart(id: string): void {
-  const item = itemNamed(id)
-  if (!item || till.pending) return
-  attempt(() => change({ cart: withOneMore(till.cart, item), status: '', failure: false }))
-}
-
-const BEGINNING = { typing: null, payment: UNPAID }
-
-export const dropLine = (id: string) =>
-  change({ ...BEGINNING, cart: till.cart.filter((line) => line.id !== id) })
-
-export const clearSale = () => change({ ...BEGINNING, cart: [], step: 'items' })
-export const backToItems = () => change({ ...BEGINNING, step: 'items' })
-
-export function reviewSale(): void {
-  if (!till.cart.length) return
-  begin({ ...BEGINNING, step: 'payment' })
-}
-
-export const retry = () => till.pending && checkout(till.pending)
-
-/** The line follows what is typed as long as it can be sold. */
-function typeQuantity(id: string, text: string): void {
-  till.typing = { id, text }
-  attempt(() => {
-    checkQuantity(text, itemNamed(id))
-    const before = till.payment
-    const isTotal = before.paid === typed(total(till.cart)) || before.method !== 'cash'
-    change({
-      cart: till.cart.map((line) => (line.id === id ? { ...line, quantity: text.trim() } : line)),
-      payment: { ...before, confirmed: false, ...(isTotal && { paid: null }) },
-      ...{ status: '', failure: false },
-    })
-  })
-}
-
-/** The field was left: a payment that was begun no longer fits. */
-function leaveQuantity(id: string, text: string): void {
-  typeQuantity(id, text)
-  change({ typing: null, ...(!till.failure && { payment: UNPAID }) })
-}
-
-function submit(event: Event): void {
-  event.preventDefault()
-  attempt(() => {
-    const { cart, typing, payment, branch } = till
-    if (typing && cart.find(({ id }) => id === typing.id)?.quantity !== typing.text.trim())
-      throw new Error('Check the item quantities before completing the sale.')
-    for (const { id, quantity } of cart) {
-      try {
-        checkQuantity(quantity, itemNamed(id))
-      } catch {
-        throw new Error('Check the item quantities before completing the sale.')
-      }
-    }
-    if (!cart.length || !payment.confirmed) throw new Error('Add items and confirm you received payment.')
-    const due = total(cart)
-    void checkout({
-      p_branch: branch || null,
-      p_request: crypto.randomUUID(),
-      p_items: cart.map(({ id, quantity, price_kobo }) => ({ id, quantity, price_kobo })),
-      p_method: payment.method,
-      p_paid: read('pos-paid', () => checkPaid(payment.paid ?? typed(due), payment.method, due)),
-      p_customer: payment.customer.trim(),
-    })
-  })
-}
-
-/**
- * Sends a sale. Until somebody has answered, it stays pending and is sent again as it was: the backend stores it once.
- * What the backend has refused goes back into the cart.
- */
-async function checkout(request: Checkout): Promise<void> {
-  if (till.busy) return
-  const { visit } = till
-  keepPending(request)
-  change({ busy: true, status: '', failure: false })
-  try {
-    const sale = await sell(request)
-    if (visit !== till.visit) return
-    showSold(sale)
-    say('Sale saved. Your receipt is ready.')
-  } catch (error) {
-    if (visit !== till.visit) return
-    if (isRefused(error as Error)) {
-      keepPending(null)
-      if (!till.cart.length) takeBack(request)
-      say(explain(error as Error), true)
-    } else {
-      say(`${explain(error as Error)} Retry the same sale to check whether it was saved.`, true)
-    }
-  }
-  change({ busy: false })
-}
-
-/** The page was loaded anew since, and the cart went with it. */
-function takeBack(request: Checkout): void {
-  const { p_customer: customer, p_method: method, p_paid } = request
-  const paid = method === 'cash' ? typed(p_paid) : null
-  change({
-    cart: linesOf(request, till.data?.products ?? []),
-    step: 'payment',
-    payment: { customer, method, paid, confirmed: false },
-  })
-}
-
-// ---- What the seller sees
+import { leaveQuantity, submitPayment, typeQuantity } from './cart'
+import { codeBar, searchField } from './codes'
+import { change, till } from './record'
+import { type Checkout, figure, format, isNamed, type Line, line, type Method, total, typed } from './rules'
 
 export function saleView() {
   if (till.pending) return till.busy ? sending : retryPanel(till.pending)
@@ -213,18 +85,6 @@ function reviewLine(cart: Line[]) {
   return due === null ? refusal : html`${cart.length} item type(s) · <b>${format(due)}</b>`
 }
 
-export const searchField = (id: string, placeholder: string) => html`<div class="field">
-  <label for=${id}>Find an item</label>
-  <input
-    id=${id}
-    type="search"
-    autocomplete="off"
-    placeholder=${placeholder}
-    .value=${live(till.query)}
-    @input=${({ target }: Event) => change({ query: (target as HTMLInputElement).value })}
-  />
-</div>`
-
 function paymentStep() {
   const { due, refusal } = totalOf(till.cart)
   return html`<section class="stack">
@@ -277,7 +137,7 @@ function fill({ target }: Event): void {
 
 function paymentForm(due: number) {
   const { customer, method, paid, confirmed } = till.payment
-  return html`<form id="posCheckoutForm" class="card stack" @input=${fill} @submit=${submit}>
+  return html`<form id="posCheckoutForm" class="card stack" @input=${fill} @submit=${submitPayment}>
     ${field({ name: 'customer', id: 'pos-customer', label: 'Customer name (optional)', value: customer, most: 80 })}
     <div>
       ${choice({

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
 
 const openTill = async (page: Page, heading = '1. Choose items') => {
@@ -111,6 +112,7 @@ test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back',
   await expect(page.getByText('1 item type(s) · ₦1,800.00')).toBeVisible()
   await page.getByRole('button', { name: 'Review sale' }).click()
   await page.getByLabel('Customer name').fill('Bola')
+  await expectAccessible(page, '#posView')
   const quantity = page.getByLabel('Quantity of Palm oil')
   await quantity.fill('2.501')
   await expect(status(page)).toHaveText('Quantity must be above zero and within available stock.')
@@ -120,6 +122,7 @@ test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back',
   await page.getByLabel('Customer name').fill('Bola')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Save sale' }).click()
+  await expectAccessible(page, '#posView')
   const receipt = page.locator('.receipt')
   await expect(receipt).toContainText('Change: ₦400.60')
   await expect(receipt).toContainText('Customer: Bola')
@@ -133,6 +136,7 @@ test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back',
   await expect(receipt).toContainText('VOIDED — NOT A VALID SALE')
   await tab(page, 'My stock')
   await expect(page.getByText('2.5 litre in stock')).toBeVisible()
+  await expectAccessible(page, '#posView')
   await tab(page, 'Sales & receipts')
   await expect(page.getByText('cash · VOIDED · Bola')).toBeVisible()
 })
@@ -254,6 +258,13 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
 
   await page.getByRole('button', { name: 'Print / Save PDF' }).click()
   await expect(page).toHaveTitle(/^Printed (3\d\d|400)/)
+
+  await page.getByRole('button', { name: 'Send receipt' }).click()
+  await page.getByRole('button', { name: 'WhatsApp' }).click()
+  await page.getByLabel('Customer’s whatsapp number').fill('0803 123 4567')
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Send receipt →' }).click()
+  await expect(await opened).toHaveURL(/^https:\/\/wa\.me\/2348031234567\?text=Dabrin%20Stores/)
 
   await tab(page, 'Sales & receipts')
   const list = page.waitForEvent('download')

@@ -4,6 +4,7 @@ import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
+import { addToCart, backToItems, clearSale, dropLine, retry, reviewSale } from './cart'
 import { type Mode, scanCode, useTyped } from './codes'
 import { closeBranchForm, removeLogo, showBranchForm } from './details'
 import { exportSales, loadOlder } from './history'
@@ -12,7 +13,6 @@ import { forgetPrint, printReceipt, saveReceipt, shareReceipt } from './receipt'
 import { begin, change, refresh, reset, say, type Tab, till, UNPAID } from './record'
 import type { Sale } from './rules'
 import { TavroScanner } from './scanner'
-import { addToCart, backToItems, clearSale, dropLine, retry, reviewSale } from './sell'
 import { sendBy } from './send'
 import { closeForm, openItem, openStock } from './stock-forms'
 import { drawTill } from './view'
@@ -118,9 +118,9 @@ function back(): boolean {
   return true
 }
 
-addEventListener('offline', () => {
-  if (state.view === 'pos') say('You are offline. Sales and stock changes need an internet connection.', true)
-})
+const OFFLINE = 'You are offline. Sales and stock changes need an internet connection.'
+addEventListener('offline', () => state.view === 'pos' && say(OFFLINE, true))
+addEventListener('online', () => till.status === OFFLINE && say(''))
 
 export default {
   draw: { pos: TavroPOS.sync },

@@ -1,9 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { codeBar } from './codes'
+import { codeBar, searchField } from './codes'
 import { till } from './record'
 import { figure, format, type Item, isNamed, time } from './rules'
-import { searchField } from './sell'
 
 export const branchName = () => till.data!.branch?.name || 'Main shop'
 
