@@ -25,22 +25,24 @@ const files = ['bench', 'src']
   )
   .sort()
 
-const figures: Figure[] = []
 for (const file of files) {
-  console.log(`${file} …`)
+  console.log(`\n${file}`)
+  const figures: Figure[] = []
   for (const measure of Object.values(await import(join(root, file)))) {
     if (typeof measure === 'function') figures.push(...(await measure()))
   }
-}
-
-const rows = figures.map(({ what, measured, unit, atMost, atLeast }) => [
-  what,
-  `${measured < 10 ? measured.toFixed(1) : Math.round(measured)} ${unit}`,
-  atMost === undefined ? `at least ${atLeast} ${unit}` : `at most ${atMost} ${unit}`,
-])
-const widths = [0, 1, 2].map((column) => Math.max(0, ...rows.map((row) => row[column]!.length)))
-console.log()
-for (const [what, measured, promise] of rows) {
-  console.log(`${what!.padEnd(widths[0]!)}  ${measured!.padStart(widths[1]!)}  ${promise}`)
+  print(figures)
 }
 process.exit()
+
+function print(figures: Figure[]): void {
+  const rows = figures.map(({ what, measured, unit, atMost, atLeast }) => [
+    what,
+    `${measured < 10 ? measured.toFixed(1) : Math.round(measured)} ${unit}`,
+    atMost === undefined ? `at least ${atLeast} ${unit}` : `at most ${atMost} ${unit}`,
+  ])
+  const widths = [0, 1, 2].map((column) => Math.max(0, ...rows.map((row) => row[column]!.length)))
+  for (const [what, measured, promise] of rows) {
+    console.log(`${what!.padEnd(widths[0]!)}  ${measured!.padStart(widths[1]!)}  ${promise}`)
+  }
+}
