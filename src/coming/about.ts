@@ -60,16 +60,9 @@ export default {
         70,
       ],
     },
-    ground: { address: '#common-ground', section: 'commonGroundView', opener: 'openGround' },
     talent: { address: '#arkelo-talent', section: 'arkeloTalentView' },
   },
   entries: {
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
   },
 } satisfies About
-
-declare module '../core/feature' {
-  interface Community {
-    openGround(): void
-  }
-}

@@ -18,6 +18,10 @@ export const rowsChanged = (result: { error: unknown; data: unknown }) =>
 export const errMsg = (error: Failure | null | undefined, fallback: string) =>
   (error?.code === 'P0001' || error?.code === '42501') && error.message ? error.message : fallback
 
+/** Why something failed: the backend's own words where they are written for members, else the feature's sentence. */
+export const inWords = (error: Failure | null, otherwise: string) =>
+  error && wasUnreached(error) ? 'Check your connection and try again.' : errMsg(error, otherwise)
+
 /** Why something failed, in words for the member, where the backend's own are shown as they are. */
 export const reasonOf = (error: Failure) =>
   wasUnreached(error) ? 'Check your connection and try again.' : (error.message ?? '')

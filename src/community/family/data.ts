@@ -1,4 +1,4 @@
-import { errMsg, rowsChanged, wasUnreached } from '../../core/backend'
+import { inWords, rowsChanged } from '../../core/backend'
 import type { Database } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -32,16 +32,11 @@ export const emptyIdentity = (): Identity => ({
   discoverable: false,
 })
 
-/** The backend's own words where there are some for members. */
-function reason(error: { code?: string; message: string } | null, otherwise: string): string {
-  return error && wasUnreached(error) ? 'Check your connection and try again.' : errMsg(error, otherwise)
-}
-
 const must = <Answer extends { data: unknown; error: { message: string } | null }>(
   answer: Answer,
   otherwise: string,
 ) => {
-  if (answer.error) throw new Error(reason(answer.error, otherwise))
+  if (answer.error) throw new Error(inWords(answer.error, otherwise))
   return answer.data as NonNullable<Answer['data']>
 }
 
@@ -72,7 +67,7 @@ interface Answer {
   error: { code?: string; message: string } | null
 }
 const outcome = (answer: Answer, otherwise: string) =>
-  rowsChanged(answer) ? null : reason(answer.error, otherwise)
+  rowsChanged(answer) ? null : inWords(answer.error, otherwise)
 
 export async function saveIdentity(identity: Identity): Promise<string | null> {
   const fields = Object.fromEntries(NAMES.map((name) => [name, identity[name].trim()]))

@@ -162,9 +162,6 @@ async function confirm(event: Event): Promise<void> {
   await loadAll()
   wake()
   render()
-  toast(
-    isNew
-      ? 'Two-step login is on. Moderator tools are unlocked.'
-      : 'Confirmed. Moderator tools are unlocked.',
-  )
+  const unlocked = state.isOwner ? ' Moderator tools are unlocked.' : ''
+  toast(`${isNew ? 'Two-step login is on.' : 'Confirmed.'}${unlocked}`)
 }

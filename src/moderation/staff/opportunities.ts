@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/kept-form'
+import { ask } from '../../core/question'
 import { choice, field, tick } from '../../ui/field'
 import { type OpportunityRow, work } from './data'
 import { type Area, reload, say } from './desk'
 import { listHead } from './list-head'
-import { ask } from './question'
 import { change } from './reason'
 
 const tellDirectory = () => void window.TavroStaff?.sync(true)

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { config } from '../../core/config'
+import { ask } from '../../core/question'
 import { state } from '../../core/state'
 import { carryOut } from '../../core/taps'
 import { during } from '../../ui/during'
@@ -9,7 +10,6 @@ import { toast } from '../../ui/toast'
 import { control, type Found, type FullRole } from './data'
 import { type Area, reload, say } from './desk'
 import { findForm, search } from './find'
-import { ask } from './question'
 
 /** The owner's way into everything, and who else has full access. */
 export const owner: Area<FullRole[]> = {

@@ -1,9 +1,9 @@
 import { html } from 'lit-html'
 import { keptForm } from '../../core/kept-form'
+import { ask } from '../../core/question'
 import { field } from '../../ui/field'
 import { work } from './data'
 import { reload, say } from './desk'
-import { ask } from './question'
 
 /** A change in a work area: nothing is done without a reason, which stays on record. */
 export function change(

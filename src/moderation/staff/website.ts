@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/kept-form'
+import { ask } from '../../core/question'
 import type { SitePage, Wording } from '../../core/wording'
 import { field, tick } from '../../ui/field'
 import { control } from './data'
 import { type Area, desk, reload, say } from './desk'
-import { ask } from './question'
 
 interface EditedPage extends SitePage {
   published: boolean

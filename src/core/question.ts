@@ -1,22 +1,34 @@
 import { html } from 'lit-html'
-import { uid } from '../../core/people'
-import { type Dialog, openDialog } from '../../ui/dialog'
+import { type Dialog, openDialog } from '../ui/dialog'
+import { uid } from './people'
 
 interface Question {
   title: string
   /** Drawn again while the dialog is open. */
   body: () => unknown
-  /** What the button says that does it. */
+  /** What the button says that does it, and the one that does not. */
   confirm?: string
+  cancel?: string
   /** What is typed in it, kept until it was sent or thrown away. */
   fields?: { take(event: Event): void; forget(): void }
-  act: () => Promise<unknown>
+  /** Told what the form holds. */
+  act: (typed: FormData) => Promise<unknown>
 }
 
 let open: Dialog | null = null
 
-/** Asks before something is done, one question at a time. A refusal is told in the dialog, which then stays. */
-export function ask({ title, body, confirm = 'Confirm', fields, act }: Question): void {
+/**
+ * Asks before something is done, one question at a time. A refusal is told in the dialog, which then stays. Gives what
+ * draws the body anew.
+ */
+export function ask({
+  title,
+  body,
+  confirm = 'Confirm',
+  cancel = 'Cancel',
+  fields,
+  act,
+}: Question): () => void {
   open?.close()
   const asked = uid()
   let busy = false
@@ -30,14 +42,15 @@ export function ask({ title, body, confirm = 'Confirm', fields, act }: Question)
         ${body()}
         <p class="err-line" role="alert">${problem}</p>
         <div class="actions">
-          <button class="btn" type="button" ?disabled=${busy} @click=${cancel}>Cancel</button>
+          <button class="btn" type="button" ?disabled=${busy} @click=${leave}>${cancel}</button>
           <button class="btn primary" type="submit" ?disabled=${busy}>${confirm}</button>
         </div>
       </form>`,
     )
   draw()
+  return () => dialog.element.isConnected && draw()
 
-  function cancel(): void {
+  function leave(): void {
     fields?.forget()
     dialog.close()
   }
@@ -45,12 +58,13 @@ export function ask({ title, body, confirm = 'Confirm', fields, act }: Question)
   async function send(event: Event): Promise<void> {
     event.preventDefault()
     if (busy) return
+    const typed = new FormData(event.target as HTMLFormElement)
     busy = true
     problem = ''
     draw()
     try {
       if (asked !== uid()) throw new Error('Your sign-in changed. Open this control again.')
-      await act()
+      await act(typed)
       fields?.forget()
       dialog.close()
     } catch (error) {
@@ -65,4 +79,9 @@ const forget = () => {
   open = null
 }
 
-export const closeQuestion = () => open?.close()
+/** Says whether there was one. */
+export function closeQuestion(): boolean {
+  const wasOpen = open !== null
+  open?.close()
+  return wasOpen
+}

@@ -1,0 +1,29 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    ground: {
+      address: '#common-ground',
+      section: 'commonGroundView',
+      opener: 'openGround',
+      icon: 'settle',
+      narrow: true,
+    },
+  },
+  taps: [
+    ...['data-ground', 'data-ground-open', 'data-ground-claim', 'data-ground-review', 'data-ground-jump'],
+    ...['data-ref-action', 'data-ref-propose', 'data-ref-manage'],
+  ],
+  adds: ['me'],
+  load: () => import('./mediation'),
+  // Only a page that was opened by a reviewer's invitation has something to do here.
+  watch: () =>
+    location.search.includes('review=') ? import('./invitation') : Promise.resolve({ default: {} }),
+  watchFor: 'everybody',
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openGround(): void
+  }
+}

@@ -1,0 +1,144 @@
+import { html } from 'lit-html'
+import type { Feature } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { closeQuestion } from '../../core/question'
+import { isMeKnown, profileComplete } from '../../core/rights'
+import { whenTold } from '../../core/told'
+import { SECOND } from '../../lib/time'
+import { byId } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { bringToTop } from '../../ui/motion'
+import { copyText } from '../../ui/share'
+import { askToClaim, askToClose, askToCreate, askToJoin } from './dialogs'
+import { forget, ground, load, say, tryStep, typedHere } from './record'
+import { forgetReferrals, loadReferrals, REFERRAL_TAPS, TavroGroundReferrals } from './referrals'
+import { drawGround } from './view'
+
+// Two members talk through a disagreement in a private room, and agree on a plan.
+
+declare global {
+  interface Window {
+    TavroGround: typeof TavroGround
+    TavroGroundReferrals: typeof TavroGroundReferrals
+  }
+}
+
+export const TavroGround = {
+  sync: renderPlace,
+  context: () => ({ id: ground.id, data: ground.data, listing: ground.listing }),
+  openRoom(id: string): void {
+    enter(id)
+    window.TavroCommunity.openGround()
+  },
+}
+expose('TavroGround', TavroGround)
+expose('TavroGroundReferrals', TavroGroundReferrals)
+
+const refresh = () => Promise.all([load(), loadReferrals()])
+// The other person, a helper or a reviewer has done something.
+whenTold('ground', (isNews) => isNews && refresh(), 10 * SECOND, { asksFirst: false })
+
+/** For whom, and of which room, was read last. */
+let readFor = ''
+
+function draw(section: HTMLElement): void {
+  const now = `${uid()} ${profileComplete()} ${ground.id}`
+  if (now !== readFor && isMeKnown()) {
+    readFor = now
+    void refresh()
+  }
+  drawGround(section)
+}
+
+/** Leads into a room, or back to the list. What is typed in each stays. */
+function enter(id: string): void {
+  Object.assign(ground, { id, data: null, status: '', fault: '' })
+}
+
+function show(id: string): void {
+  enter(id)
+  renderPlace()
+  toHeading()
+}
+
+function toHeading(): void {
+  const heading = byId('groundHeading')
+  heading?.focus({ preventScroll: true })
+  heading?.scrollIntoView({ block: 'start', behavior: 'auto' })
+}
+
+async function copyCode(): Promise<void> {
+  const isCopied = await copyText(ground.data?.invite_code ?? '')
+  say(
+    isCopied
+      ? 'Code copied. Share it privately with the person you want to invite.'
+      : 'Select and copy the code shown above.',
+  )
+}
+
+function accept(): unknown {
+  return typedHere().text?.trim()
+    ? say('Share your revised wording or clear that draft before accepting the existing plan.')
+    : tryStep('accept', { version: ground.data?.plan_version })
+}
+
+/** Goes to what is to be done next, ready to type where there is something to write. */
+function jump(target: string): void {
+  const place = byId(target)
+  bringToTop(place)
+  const field = place?.matches('form') ? place.querySelector<HTMLElement>('input, textarea') : place
+  field?.focus({ preventScroll: true })
+}
+
+const ACTIONS: Record<string, () => unknown> = {
+  signin: () => window.TavroCommunity.signIn(),
+  create: () => askToCreate(toHeading),
+  join: () => askToJoin(toHeading),
+  back: () => show(''),
+  refresh,
+  copy: copyCode,
+  confirm: () => tryStep('confirm').then(toHeading),
+  reject: () => tryStep('reject'),
+  request: () => tryStep('request'),
+  accept,
+  withdraw: askToClose,
+}
+
+export default {
+  draw: { ground: draw },
+  enter: {
+    ground() {
+      readFor = ''
+    },
+  },
+  refresh: () => ground.fault && refresh(),
+  back() {
+    if (!ground.id) return false
+    show('')
+    return true
+  },
+  close: closeQuestion,
+  signedOut() {
+    forget()
+    forgetReferrals()
+  },
+  taps: {
+    'data-ground': (action) => ACTIONS[action]?.(),
+    'data-ground-open': show,
+    'data-ground-claim': (room) => askToClaim(room, toHeading),
+    'data-ground-review': (index, { dataset }) => tryStep('review', { index, choice: dataset.choice }),
+    'data-ground-jump': jump,
+    ...REFERRAL_TAPS,
+  },
+  adds: {
+    me: [
+      20,
+      () => html`<section class="card stack">
+        <h2>Settle a matter</h2>
+        <p>Talk privately. Hear both sides. Agree on a way forward.</p>
+        <div><button class="btn" type="button" data-action="ground">Open Settle a matter</button></div>
+      </section>`,
+    ],
+  },
+} satisfies Feature

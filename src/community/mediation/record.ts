@@ -1,0 +1,129 @@
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { SECOND } from '../../lib/time'
+import { latestAnswer } from '../../ui/latest'
+import { read, take } from './data'
+import { closesRoom, type Listing, type Room } from './rules'
+
+const nothingYet = () => ({
+  /** The room that is open; empty while the list shows. */
+  id: '',
+  data: null as Room | null,
+  listing: { cases: [], requests: [] } as Listing,
+  /** The list has come once. */
+  isListed: false,
+  /** How the member's last step ended, and why nothing could be read. */
+  status: '',
+  fault: '',
+  busy: false,
+})
+export const ground = nothingYet()
+
+/** What is typed in each room. A quarrel is written for one person: it stays in this page, and not on the phone. */
+interface Typed {
+  account: string
+  point1: string
+  point2: string
+  point3: string
+  wanted: string
+  share_consent: boolean
+  /** The plan. */
+  text: string
+}
+let typed: Record<string, Partial<Typed>> = {}
+export const typedHere = (): Partial<Typed> => typed[ground.id] ?? {}
+export function keepTyped({ target }: Event): void {
+  const { name, type, checked, value } = target as HTMLInputElement
+  typed[ground.id] = { ...typed[ground.id], [name]: type === 'checkbox' ? checked : value }
+}
+
+export function forget(): void {
+  Object.assign(ground, nothingYet())
+  typed = {}
+  clearTimeout(again)
+}
+
+// ---- Reading
+
+/** What was asked before a step does not know of it. */
+let steps = 0
+const newest = latestAnswer(() => `${uid()} ${ground.id} ${steps}`)
+let isMissed = false
+let again: ReturnType<typeof setTimeout> | undefined
+
+export async function load(): Promise<void> {
+  if (state.view !== 'ground' || !state.sb || !profileComplete()) return
+  if (ground.busy) {
+    isMissed = true
+    return
+  }
+  clearTimeout(again)
+  try {
+    await newest(read<Room & Listing>(ground.id), (answer) => {
+      if (ground.id) ground.data = answer
+      else Object.assign(ground, { listing: answer, isListed: true })
+      ground.fault = ''
+    })
+  } catch (error) {
+    const { message } = error as Error
+    if (!isClosed(message)) {
+      ground.fault = message
+      again = setTimeout(load, 10 * SECOND)
+    }
+  }
+  renderPlace()
+}
+
+/** Whether the refusal closes the room to this member. Then nothing that was read or typed stays. */
+function isClosed(refusal: string): boolean {
+  if (!closesRoom(refusal)) return false
+  typed = {}
+  Object.assign(ground, { data: null, listing: nothingYet().listing, status: '', fault: refusal })
+  return true
+}
+
+// ---- Writing
+
+/** Takes one step in the room, one at a time. What is refused fails with its sentence. */
+export async function step(
+  name: string,
+  data: object = {},
+  room: string | null = ground.id || null,
+  send: () => Promise<Room> = () => take(name, room, data),
+): Promise<void> {
+  if (ground.busy) return
+  if (!profileComplete()) return window.TavroCommunity.signIn()
+  const member = uid()
+  steps++
+  Object.assign(ground, { busy: true, status: '' })
+  renderPlace()
+  try {
+    const answer = await send()
+    if (member !== uid()) return
+    Object.assign(ground, { id: answer.id, data: answer, fault: '' })
+    if (name === 'statement') typed[answer.id] = { text: typedHere().text }
+    if (name === 'plan') typed[answer.id] = { ...typedHere(), text: '' }
+  } catch (error) {
+    // The room may have moved on meanwhile.
+    isMissed = true
+    if (member === uid() && !isClosed((error as Error).message)) throw error
+  } finally {
+    if (member === uid()) {
+      ground.busy = false
+      if (isMissed) void load()
+      isMissed = false
+      renderPlace()
+    }
+  }
+}
+
+export function say(status: string): void {
+  ground.status = status
+  renderPlace()
+}
+
+/** The same for a button of the room, beside which a refusal is told. */
+export const tryStep = (name: string, data?: object) =>
+  step(name, data).catch((error: Error) => say(error.message))
