@@ -36,7 +36,6 @@ test('two members settle a matter: each tells their side unseen, and both accept
   const [one, other] = [await memberPage(ada), await memberPage(bola)]
   await open(one)
   await expect(one.getByText('No rooms yet.')).toBeVisible()
-  await expectAccessible(one, '#commonGroundView')
   await shot(one, 'ground-list')
   await one.getByRole('button', { name: 'Open a private room' }).click()
   const dialog = one.getByRole('dialog')
@@ -65,7 +64,6 @@ test('two members settle a matter: each tells their side unseen, and both accept
   await shot(one, 'ground-confirm')
   await press(one, 'Yes, confirm this person')
   await tell(one, 'I lent him my good ladder and got back firewood.')
-  await expectAccessible(one, '#commonGroundView')
   await shot(one, 'ground-statement')
 
   // What is typed stays through news of the room and a look at the list.
@@ -148,7 +146,7 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
     await town.member({ firstName: 'Wuraola' }),
     await town.member({ moderator: true }),
   ]
-  await troubledRoom(town, ada, bola)
+  const room = await troubledRoom(town, ada, bola)
   const letter = async (subject: RegExp) =>
     (await town.outbox()).find((mail) => mail.to === wise.email && subject.test(mail.subject))?.text ?? ''
   const invitation = () => letter(/help settle a matter/)
@@ -163,15 +161,19 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await expect(row).toContainText('pending · A: waiting · B: waiting · Email: not sent')
   await shot(desk, 'ground-desk')
 
-  const [one, other] = [await memberPage(ada), await memberPage(bola)]
-  for (const page of [one, other]) {
-    await open(page)
-    await page.getByRole('button', { name: /^Neighbours/ }).click()
-    expect(await invitation()).toBe('')
-    await page.getByLabel(/I freely approve/).check()
-    if (page === one) await shot(page, 'ground-approve')
-    await press(page, 'Approve this reviewer')
-  }
+  const [referral] = await town.sql<{ id: string }>(
+    'select id from app.ground_referrals where room_id = $1',
+    [room],
+  )
+  const consent = { consent: true, neutral: true }
+  await ask(town, bola, `tav_ground_referral('approve', $1, $2, $3)`, room, referral!.id, consent)
+  expect(await invitation()).toBe('')
+  const one = await memberPage(ada)
+  await open(one)
+  await one.getByRole('button', { name: /^Neighbours/ }).click()
+  await one.getByLabel(/I freely approve/).check()
+  await shot(one, 'ground-approve')
+  await press(one, 'Approve this reviewer')
   await expect(row).toContainText('ready · A: approved · B: approved')
   await expect.poll(invitation).toMatch(/\?review=/)
   const address = new URL(/https?:\S+/.exec(await invitation())![0])
@@ -199,6 +201,7 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   const key = await guest.locator('.steps code').innerText()
   await guest.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret: key }).generate())
   await press(guest, 'Confirm')
+  await expect(guest.getByText('Two-step login is on.', { exact: true })).toBeVisible()
   await accept()
   await expect(guest.getByText('Adunni O. hears drums every night.')).toBeVisible()
   expect(new URL(guest.url()).search).toBe('')

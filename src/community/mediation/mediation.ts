@@ -12,7 +12,7 @@ import { bringToTop } from '../../ui/motion'
 import { copyText } from '../../ui/share'
 import { askToClaim, askToClose, askToCreate, askToJoin } from './dialogs'
 import { forget, ground, load, say, tryStep, typedHere } from './record'
-import { forgetReferrals, loadReferrals, REFERRAL_TAPS, TavroGroundReferrals } from './referrals'
+import { forgetReferrals, loadReferrals, REFERRAL_TAPS, referrals, TavroGroundReferrals } from './referrals'
 import { drawGround } from './view'
 
 // Two members talk through a disagreement in a private room, and agree on a plan.
@@ -112,7 +112,11 @@ export default {
       readFor = ''
     },
   },
-  refresh: () => ground.fault && refresh(),
+  // The line is back, or an invited reviewer has confirmed two-step login.
+  refresh() {
+    referrals.message = ''
+    if (ground.fault || referrals.invitation) void refresh()
+  },
   back() {
     if (!ground.id) return false
     show('')
