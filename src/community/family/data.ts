@@ -1,4 +1,4 @@
-import { inWords, rowsChanged } from '../../core/backend'
+import { inWords, rowsChanged, wasUnreached } from '../../core/backend'
 import type { Database } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
