@@ -43,24 +43,6 @@ export default {
         60,
       ],
     },
-    professional: {
-      who: 'moderators',
-      address: '#professional-network',
-      also: ['#arkelo-radio'],
-      tall: true,
-      menu: [90, 'Arkelo Professional Network'],
-    },
-    'home-abroad': {
-      address: '#home-abroad',
-      search: [
-        '🌍',
-        'Home & Abroad',
-        'Connect members at home and abroad',
-        'abroad diaspora connect mentor skills',
-        70,
-      ],
-    },
-    talent: { address: '#arkelo-talent', section: 'arkeloTalentView' },
   },
   entries: {
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },

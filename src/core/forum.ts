@@ -1,3 +1,4 @@
+import { remembered } from '../lib/remembered'
 import { MINUTE } from '../lib/time'
 import { merged } from '../ui/merged'
 import { allPages } from './backend'
@@ -176,12 +177,21 @@ const tags = wanted(async (names) => {
   return answers.every(({ error }) => !error)
 })
 
-/** All posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. */
+/**
+ * All posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
+ * some post has changed the same list comes back, so whoever makes something of it compares nothing.
+ */
 export function postsTagged(name: string): Thread[] {
   const start = name.toLowerCase()
   if (state.status === 'ready') tags.want(start)
-  return state.threads.filter((post) => post.title.toLowerCase().startsWith(start))
+  const known = tagged.get(start)
+  const among =
+    known ??
+    remembered((posts: Thread[]) => posts.filter(({ title }) => title.toLowerCase().startsWith(start)))
+  if (!known) tagged.set(start, among)
+  return among(state.threads)
 }
+const tagged = new Map<string, (posts: Thread[]) => Thread[]>()
 
 // ---- Comments
 

@@ -1,4 +1,4 @@
-import { isAtEnd, toEnd } from './scroll'
+import { isAtEnd, toEnd } from '../ui/scroll'
 
 // Open conversations end where the phone's keyboard begins.
 

@@ -30,7 +30,7 @@ interface Field {
 /** A labelled field of a form. */
 export function field({ name, id = name, label, note, value = '', type = 'text', lines, ...rules }: Field) {
   const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
-  const isText = !['number', 'date'].includes(type)
+  const isText = !['number', 'date', 'month', 'datetime-local'].includes(type)
   const invalid = wrong ? 'true' : nothing
   return html`<div class="field">
     <label for=${id}>${label}${note ? html` <small>${note}</small>` : nothing}</label>

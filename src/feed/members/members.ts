@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { askForChat } from '../../core/ask-chat'
 import { openMenu } from '../../core/menu'
 import { holdPeople, nameOf, person, profileOf, uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
@@ -215,17 +216,11 @@ const postButton = (post: Thread) => html`
 
 const close = () => sheet?.close()
 
-async function askToChat(event: Event): Promise<void> {
-  const button = event.target as HTMLButtonElement
+async function askToChat({ target }: Event): Promise<void> {
   const peer = member!
-  button.disabled = true
   close()
-  try {
-    await window.TavroChat?.contact(peer)
-  } catch (error) {
-    toast((error as Error).message || 'Could not open chat.')
-  }
-  button.disabled = false
+  const refused = await askForChat(target as HTMLElement, peer)
+  if (refused) toast(refused)
 }
 
 addEventListener('tavro-follow-changed', draw)

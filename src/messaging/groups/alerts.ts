@@ -4,8 +4,8 @@ import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
+import { unhurried } from '../../ui/unhurried'
 import { TavroNotify } from '../notify'
-import { unhurried } from '../unhurried'
 import { readCards } from './data'
 
 // Tells a member of a new community group and of an invitation to a private one. What was there before the page opened is

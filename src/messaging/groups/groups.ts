@@ -6,11 +6,11 @@ import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
-import { unhurried } from '../unhurried'
+import { unhurried } from '../../ui/unhurried'
 import { dialog, newSheet, type Sheet } from './record'
 import { openGroup, redraw, refresh, show, tap } from './steps'
 import { body, headOf, mayRun } from './view'
-import '../talk.css'
+import '../../ui/talk.css'
 import './groups.css'
 
 /** Members' own groups: a dialog over the chats. */

@@ -1,7 +1,7 @@
 import { latestAnswer } from '../../ui/latest'
 import { merged } from '../../ui/merged'
+import { isAtEnd, toEnd } from '../../ui/scroll'
 import { explain, Refusal } from '../call'
-import { isAtEnd, toEnd } from '../scroll'
 import {
   changeGroup,
   createGroup,

@@ -1,3 +1,4 @@
+import { askForChat } from '../../core/ask-chat'
 import { reasonOf } from '../../core/backend'
 import type { Feature, Tap } from '../../core/feature'
 import { isMeKnown, profileComplete } from '../../core/rights'
@@ -67,9 +68,8 @@ async function chat(id: string, control: HTMLElement): Promise<void> {
   const listing = listingOf(id)
   if (!listing) return
   const draft = `Hello, I am interested in your Tavro listing: ${listing.title}. ${location.origin}/#buy-sell · Reference: ${id}`
-  if (!window.TavroChat) return toast('Chat is loading. Please try again.')
-  const opening = window.TavroChat.contact(listing.seller_id, draft)
-  await during(control, opening).catch((error: Error) => toast(error.message || 'Could not open chat.'))
+  const refused = await askForChat(control, listing.seller_id, draft)
+  if (refused) toast(refused)
 }
 
 async function changeStatus(id: string, control: HTMLElement): Promise<void> {

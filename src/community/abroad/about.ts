@@ -1,0 +1,17 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    'home-abroad': {
+      address: '#home-abroad',
+      search: [
+        '🌍',
+        'Home & Abroad',
+        'Connect members at home and abroad',
+        'abroad diaspora connect mentor skills',
+        70,
+      ],
+    },
+  },
+  load: () => import('./abroad'),
+} satisfies About

@@ -1,0 +1,131 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (SHOTS) await page.screenshot({ path: `${SHOTS}/${name}.png`, fullPage: true })
+}
+
+const openHub = async (page: Page, tab?: string) => {
+  await page.goto('/#home-abroad')
+  await page.getByRole('button', { name: tab ?? 'Meet people' }).click()
+}
+const introduce = async (page: Page, group: string, about: string) => {
+  await page.getByRole('button', { name: `Join this group: ${group}` }).click()
+  await page.getByLabel('About me (optional)').fill(about)
+  await page.getByRole('checkbox', { name: /^I agree to show/ }).check()
+  await page.getByRole('button', { name: 'Save & join group' }).click()
+}
+
+test('two members meet in a group, which nobody outside reads', async ({ town, memberPage, faults }) => {
+  faults.expect(/status of 400 .*home_abroad/)
+  const [dara, eniola, fola] = [
+    await memberPage(await town.member({ firstName: 'Daramola' })),
+    await memberPage(await town.member({ firstName: 'Eniola' })),
+    await memberPage(await town.member({ firstName: 'Folarin' })),
+  ]
+  await openHub(dara, 'Join a group')
+  await introduce(dara, 'Arkelo culture', 'Call me on 0803 123 4567')
+  await expect(dara.getByText('Keep phone numbers out of your introduction.')).toBeVisible()
+  await expectAccessible(dara, '#homeAbroadView')
+  await shot(dara, 'introduction')
+  await dara.getByLabel('About me (optional)').fill('I drum.')
+  await dara.getByRole('button', { name: 'Save & join group' }).click()
+  await expect(dara.getByText('Your details are saved. Welcome to your group!')).toBeVisible()
+  await expect(dara.getByText('1 in Arkelo · 0 abroad')).toBeVisible()
+  await expect(dara.getByText('No messages yet. Say hello to your group.')).toBeVisible()
+
+  await openHub(eniola, 'Join a group')
+  await introduce(eniola, 'Arkelo culture', '')
+  await expect(eniola.getByText('No messages yet.')).toBeVisible()
+  await dara.getByRole('button', { name: 'Add 👋' }).click()
+  await dara.getByLabel('Message', { exact: true }).pressSequentially(' Who dances?')
+  await dara.getByRole('button', { name: 'Send' }).click()
+  await expect(dara.getByLabel('Message', { exact: true })).toHaveValue('')
+  await expect(eniola.getByText('👋 Who dances?')).toBeVisible({ timeout: 5000 })
+  await eniola.getByText('See group members').click()
+  await expect(eniola.getByText('Daramola O. · Arkelo')).toBeVisible()
+
+  await eniola.getByRole('button', { name: 'Report' }).click()
+  await expect(eniola.getByText('Your report has been sent for review.')).toBeVisible()
+  await expect(eniola.getByRole('button', { name: 'Reported' })).toBeDisabled()
+  await shot(eniola, 'group')
+  await expectAccessible(eniola, '#homeAbroadView')
+  await dara.getByRole('button', { name: 'Remove message' }).click()
+  await dara.getByRole('alertdialog').getByRole('button', { name: 'Remove message' }).click()
+  await expect(eniola.getByText('Message removed')).toBeVisible()
+
+  await openHub(fola, 'Join a group')
+  await expect(fola.getByText('Join a group to start chatting.')).toBeVisible()
+  const answer = await fola.evaluate(() =>
+    window.TavroCommunity.client!.rpc('home_abroad_circle', { p_action: 'read', p_circle: 'heritage' }),
+  )
+  expect(answer).toMatchObject({ data: null, error: { message: /^Join this group/ } })
+  await fola.getByRole('button', { name: 'People' }).click()
+  await fola.getByPlaceholder('Search names, interests or skills').fill('drum')
+  await expect(fola.getByRole('article')).toHaveText(/Daramola O\./)
+
+  await dara.getByRole('button', { name: 'Edit my introduction' }).click()
+  await dara.getByRole('button', { name: 'Hide my details & leave group' }).click()
+  await dara.getByRole('button', { name: 'Yes, hide & leave' }).click()
+  await expect(dara.getByText('Your details are hidden. You have left the group.')).toBeVisible()
+  await expect(dara.getByRole('button', { name: 'Open my group' })).toHaveCount(0)
+})
+
+test('a visit home is announced through the composer, and others ask for a chat', async ({
+  town,
+  memberPage,
+}) => {
+  const [gbemi, habib] = [
+    await memberPage(await town.member({ firstName: 'Gbemisola' })),
+    await memberPage(await town.member({ firstName: 'Habib' })),
+  ]
+  await openHub(habib, 'Share a message')
+  await expect(habib.getByText('No messages here yet.')).toBeVisible()
+
+  await openHub(gbemi, 'Share a message')
+  await gbemi.getByLabel('What is your message about?').selectOption('A visit to Arkelo')
+  await gbemi.getByRole('button', { name: 'Write a message' }).click()
+  const form = gbemi.getByRole('dialog', { name: 'Coming home' })
+  const month = new Date(Date.now() + 40 * 86_400_000).toISOString().slice(0, 7)
+  await form.getByLabel('Month I plan to visit').fill(month)
+  await form.getByLabel('What can you help with?').fill('A maths workshop')
+  await form.getByLabel('A few details').fill('Bring a pencil.')
+  await shot(gbemi, 'message-form')
+  await form.getByRole('button', { name: 'Continue to post' }).click()
+  await expect(form).toBeHidden()
+  const body = `Coming home in: ${month}\nI can help with: A maths workshop\n\nBring a pencil.`
+  await expect(gbemi.locator('#post-body')).toHaveValue(body)
+  await expect(gbemi.locator('#post-body')).toBeFocused()
+  expect(await town.sql(`select from threads where title like '[Home & Abroad] Visit%'`)).toEqual([])
+
+  // A second message waits until the first is published, and keeps what was written.
+  await gbemi.getByLabel('What is your message about?').selectOption('An Arkelo story')
+  await gbemi.getByRole('button', { name: 'Write a message' }).click()
+  const story = gbemi.getByRole('dialog', { name: 'Arkelo stories' })
+  await story.getByLabel('Story title').fill('The old bridge')
+  await story.getByLabel('Who shared this story?').fill('My aunt')
+  await story.getByLabel('Your story').fill('It sang when it rained.')
+  await story.getByRole('button', { name: 'Continue to post' }).click()
+  await expect(story.getByText('What you wrote here stays')).toBeVisible()
+  await story.getByRole('button', { name: 'Close form' }).click()
+
+  await gbemi.getByRole('button', { name: 'Publish post' }).click()
+  const post = habib.getByRole('article').filter({ hasText: 'A maths workshop' })
+  await expect(post).toContainText('Coming home')
+  await expect(post.getByRole('heading')).toHaveText(`${month} · A maths workshop`)
+  await expect(post.getByRole('button', { name: 'Read & reply' })).toBeVisible()
+  await shot(habib, 'board')
+  await expectAccessible(habib, '#homeAbroadView')
+
+  await openHub(gbemi, 'Share a message')
+  const own = gbemi.getByRole('article').filter({ hasText: 'A maths workshop' })
+  await expect(own.getByRole('button')).toHaveText(['Read & reply'])
+  await gbemi.getByLabel('What is your message about?').selectOption('An Arkelo story')
+  await gbemi.getByRole('button', { name: 'Write a message' }).click()
+  await expect(story.getByLabel('Your story')).toHaveValue('It sang when it rained.')
+
+  await post.getByRole('button', { name: 'Request private chat' }).click()
+  await expect(habib).toHaveURL(/#tav-chat-direct-/)
+})

@@ -1,0 +1,232 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { draftsFor } from '../../core/drafts'
+import { renderPlace } from '../../core/frame'
+import { isMine, uid } from '../../core/people'
+import { isSiteAdminMe, profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { whenTold } from '../../core/told'
+import { fmtHere, ms, SECOND } from '../../lib/time'
+import { byId } from '../../ui/draw'
+import { toEnd } from '../../ui/scroll'
+import { unhurried } from '../../ui/unhurried'
+import { actOn, type Circle, type CircleMessage, readCircle, send } from './data'
+import { act, change, hub, ownCircle } from './record'
+import { explain, TOPICS } from './rules'
+
+const LONGEST = 1000
+const drafts = draftsFor<{ id: string; text: string }>('circle')
+
+// ---- Reading: the database tells when something has happened in the group
+
+let following = ''
+let end = () => {}
+
+/** The group's messages come while the member looks at them. */
+export function followCircle(): void {
+  const isShown = state.view === 'home-abroad' && hub.tab === 'circles' && profileComplete()
+  const wanted = isShown ? ownCircle() : ''
+  if (wanted === following) return
+  end()
+  following = wanted
+  hub.circle = null
+  end = wanted ? whenTold('circle', unhurried(read), 5 * SECOND) : () => {}
+}
+
+async function read(): Promise<void> {
+  const [member, group] = [uid(), following]
+  const isWanted = () => member === uid() && group === following
+  if (!group) return
+  try {
+    const circle = await readCircle(group)
+    if (isWanted()) change({ circle, circleFailed: false })
+  } catch (error) {
+    if (!isWanted()) return
+    change({ circle: null, circleFailed: true, status: explain(error) })
+    throw error
+  }
+}
+
+/** Does something in the member's group, and shows how it looks then. */
+const inCircle = (work: (group: string) => Promise<Circle>, afterwards = () => {}) =>
+  act(async () => {
+    const group = ownCircle()
+    const circle = await work(group)
+    if (group !== ownCircle()) return
+    change({ circle, circleFailed: false, removing: '' })
+    afterwards()
+  })
+
+export const report = (message: string) =>
+  inCircle(
+    (group) => actOn('report', group, message),
+    () => change({ status: 'Your report has been sent for review.' }),
+  )
+
+export const remove = () => inCircle((group) => actOn('remove', group, hub.removing))
+
+// ---- Writing
+
+const written = () => drafts.get(ownCircle()) ?? { id: crypto.randomUUID(), text: '' }
+/** Another text is another message. */
+const write = (text: string) => drafts.set(ownCircle(), { id: crypto.randomUUID(), text })
+
+function say(event: Event): void {
+  event.preventDefault()
+  const { id, text } = written()
+  if (!text.trim()) return
+  if (!profileComplete()) return window.TavroCommunity.signIn()
+  void inCircle(
+    (group) => send(group, text.trim(), id),
+    () => {
+      // What was typed meanwhile is the next message.
+      if (written().id === id) drafts.delete(ownCircle())
+      renderPlace()
+      toEnd(byId('haMessages'))
+    },
+  )
+}
+
+export function addEmoji(emoji: string): void {
+  const { text } = written()
+  if (text.length + emoji.length <= LONGEST) write(text + emoji)
+  renderPlace()
+  byId('haMessage')?.focus()
+}
+
+// ---- What is shown
+
+const counted = (id: string, side: 'arkelo' | 'abroad') =>
+  profileComplete() && hub.loaded ? (hub.circles.find((one) => one.id === id)?.[side] ?? 0) : '—'
+
+export const circles = () => html`
+  <h2>Join a group</h2>
+  <p>
+    Choose one topic. People in Arkelo and abroad can join. You can belong to one group here at a time.
+  </p>
+  <div class="ha-cards">
+    ${TOPICS.map(
+      ({
+        id,
+        name,
+        sign,
+        colour,
+        text,
+      }) => html`<article class="card stack ha-topic" style="--topic: var(--g-${colour})">
+        <h3><span class="ha-sign" aria-hidden="true">${sign}</span> ${name}</h3>
+        <p>${text}</p>
+        <small>${counted(id, 'arkelo')} in Arkelo · ${counted(id, 'abroad')} abroad</small>
+        <div>
+          ${
+            id === ownCircle()
+              ? html`<button class="btn primary" type="button" data-ha="open-group">Open my group</button>`
+              : html`<button class="btn" type="button" data-ha-join=${id} aria-label="Join this group: ${name}"
+                  >Join this group</button
+                >`
+          }
+        </div>
+      </article>`,
+    )}
+  </div>
+  ${
+    ownCircle()
+      ? conversation()
+      : html`<p class="card">Join a group to start chatting. People outside the group cannot read its messages.</p>`
+  }`
+
+const conversation = () => html`<section id="haGroup" class="card ha-group" aria-labelledby="haGroupName">
+  <h2 id="haGroupName">${TOPICS.find(({ id }) => id === ownCircle())?.name} · Your group</h2>
+  <p class="soft">
+    Only this group’s members can see its messages and member list. Admins must also join. Messages stay when someone leaves.
+  </p>
+  <details>
+    <summary>See group members</summary>
+    <div class="row-of">${
+      hub.circle
+        ? hub.circle.people.map(
+            ({ display_name, side }) =>
+              html`<span class="chip">${display_name} · ${side === 'arkelo' ? 'Arkelo' : 'Abroad'}</span>`,
+          )
+        : 'Loading members…'
+    }</div>
+  </details>
+  <div id="haMessages" class="tc-msgs" role="log" aria-label="Messages" tabindex="0">${messages()}</div>
+  <div class="ha-emojis">
+    ${['👋', '👏', '🙏', '🎉', '👍', '❤️'].map(
+      (emoji) =>
+        html`<button class="icon-btn" type="button" data-ha-emoji=${emoji} aria-label="Add ${emoji}"><span class="glyph">${emoji}</span></button>`,
+    )}
+  </div>
+  <form id="haChatForm" class="ha-write" @submit=${say}>
+    <textarea
+      id="haMessage"
+      rows="1"
+      maxlength=${LONGEST}
+      required
+      aria-label="Message"
+      placeholder="Say hello or share an idea"
+      .value=${live(written().text)}
+      @input=${({ target }: Event) => write((target as HTMLTextAreaElement).value)}
+    ></textarea>
+    <button class="btn primary" type="submit" ?disabled=${hub.busy}>Send</button>
+  </form>
+</section>`
+
+function messages() {
+  if (hub.circleFailed)
+    return html`<p>This group could not load. Check your connection and that you still belong to it.</p>`
+  if (!hub.circle) return html`<p class="loading">Loading your conversation…</p>`
+  if (!hub.circle.messages.length) return html`<p>No messages yet. Say hello to your group.</p>`
+  return repeat(hub.circle.messages, ({ id }) => id, message)
+}
+
+const TIME = {
+  weekday: undefined,
+  day: 'numeric',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+} as const
+
+function message({
+  id,
+  author_id,
+  display_name,
+  body,
+  created_at,
+  removed_at,
+  reported,
+  reports,
+}: CircleMessage) {
+  const isOwn = isMine(author_id)
+  return html`<article class="tc-msg ${isOwn ? 'own' : ''}">
+    <b>${isOwn ? 'You' : display_name}</b>
+    <p class="tc-bubble">${removed_at ? html`<i>${body}</i>` : body}</p>
+    <div class="tc-meta">
+      <span>${fmtHere(ms(created_at), TIME)}</span>
+      ${
+        !removed_at && (isOwn || isSiteAdminMe())
+          ? html`<button class="btn plain" type="button" data-ha-remove=${id}>Remove message</button>`
+          : nothing
+      }
+      ${
+        !removed_at && !isOwn
+          ? html`<button class="btn plain" type="button" data-ha-report=${id} ?disabled=${reported}
+              >${reported ? 'Reported' : 'Report'}</button
+            >`
+          : nothing
+      }
+      ${!removed_at && reports ? html`<span> · ${reports} reports</span>` : nothing}
+    </div>
+    ${hub.removing === id && !removed_at ? removal : nothing}
+  </article>`
+}
+
+const removal = html`<div class="notice err" role="alertdialog" aria-label="Remove this message?">
+  <span>Remove this message for everyone? A removal notice will remain.</span>
+  <div class="actions">
+    <button class="btn" type="button" data-ha="keep-message">Keep message</button>
+    <button class="btn danger primary" type="button" data-ha="remove-message">Remove message</button>
+  </div>
+</div>`

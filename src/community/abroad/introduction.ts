@@ -1,0 +1,169 @@
+import { html, nothing } from 'lit-html'
+import { keptForm } from '../../core/kept-form'
+import { profileComplete } from '../../core/rights'
+import { byId } from '../../ui/draw'
+import { choice, field, tick } from '../../ui/field'
+import { bringToTop } from '../../ui/motion'
+import { saveIntroduction } from './data'
+import { act, change, hub, load } from './record'
+import { type Details, FREE, TOPICS, ZONES } from './rules'
+
+const NEW: Details = {
+  ...{ side: 'arkelo', introduction: '', country: '', teach: '', learn: '' },
+  ...{ timezone: 'Africa/Lagos', availability: 'flexible' },
+}
+type Fields = Record<keyof Details, string> & { consent: boolean }
+
+const fields = keptForm<Fields>('home and abroad', () => {
+  const { side, introduction, country, teach, learn, timezone, availability } = hub.mine ?? NEW
+  return {
+    ...{ side, introduction, country, teach, learn, timezone, availability },
+    consent: hub.mine?.enabled ?? false,
+  }
+})
+
+/** Opens the member's own introduction; whoever comes from a group has chosen it. */
+export async function openIntroduction(circle = ''): Promise<void> {
+  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!hub.loaded) {
+    change({ status: 'Loading your details. Please try again in a moment.' })
+    await load()
+    if (!hub.loaded) return change({ status: '' })
+  }
+  change({ form: { circle: circle || hub.mine?.circle || 'education', hides: false }, status: '' })
+  bringToTop(byId('haProfilePanel'))
+  byId('haSideChoice')?.focus({ preventScroll: true })
+}
+
+export function closeIntroduction(): void {
+  change({ form: null, status: '' })
+  bringToTop(byId('homeAbroadView'))
+  byId('haIntroduce')?.focus({ preventScroll: true })
+}
+
+function save(event: Event): Promise<void> {
+  event.preventDefault()
+  const { consent, ...details } = fields.values
+  return act(async () => {
+    await saveIntroduction({ ...(details as Details), circle: hub.form!.circle, enabled: true })
+    fields.forget()
+    await leaveFor('Your details are saved. Welcome to your group!')
+  })
+}
+
+export const hide = () =>
+  act(async () => {
+    await saveIntroduction({ enabled: false })
+    fields.forget()
+    await leaveFor('Your details are hidden. You have left the group.')
+  })
+
+async function leaveFor(status: string): Promise<void> {
+  change({ form: null, tab: 'circles', circle: null })
+  await load()
+  hub.status = status
+  bringToTop(byId('homeAbroadView'))
+}
+
+const chooseCircle = ({ target }: Event) => {
+  const { name, value } = target as HTMLSelectElement
+  if (name === 'circle') hub.form!.circle = value
+  else fields.take({ target } as unknown as Event)
+}
+
+export function introduction({ circle, hides }: NonNullable<typeof hub.form>) {
+  const { side, introduction, country, teach, learn, timezone, availability, consent } = fields.values
+  return html`<h1>Introduce yourself</h1>
+    <div><button class="btn plain back" type="button" data-ha="close-form">← Back</button></div>
+    <p>Tell members a little about yourself. Keep phone numbers, home addresses and school timetables private.</p>
+    <form id="haProfileForm" class="stack" @input=${chooseCircle} @submit=${save}>
+      ${choice({
+        ...{ name: 'side', id: 'haSideChoice', label: 'I am joining from', value: side, required: true },
+        options: [
+          ['arkelo', 'Arkelo'],
+          ['abroad', 'Abroad'],
+        ],
+      })}
+      ${choice({
+        ...{ name: 'circle', id: 'haCircle', label: 'Choose my group', value: circle, required: true },
+        options: TOPICS.map(({ id, name }) => [id, name] as const),
+      })}
+      ${field({
+        ...{
+          name: 'introduction',
+          id: 'haAbout',
+          label: 'About me (optional)',
+          value: introduction,
+          lines: 3,
+        },
+        ...{ most: 280, placeholder: 'For example: I am a student and I enjoy learning new skills.' },
+      })}
+      <details>
+        <summary>Add skills or availability (optional)</summary>
+        <div class="stack">
+          ${field({
+            ...{ name: 'country', id: 'haCountry', label: 'Country (optional)', value: country, most: 40 },
+            placeholder: 'Country only',
+          })}
+          ${field({
+            ...{
+              name: 'teach',
+              id: 'haTeach',
+              label: 'What I can teach (optional)',
+              value: teach,
+              most: 120,
+            },
+            placeholder: 'For example: spreadsheet basics',
+          })}
+          ${field({
+            ...{
+              name: 'learn',
+              id: 'haLearn',
+              label: 'What I want to learn (optional)',
+              value: learn,
+              most: 120,
+            },
+            placeholder: 'For example: interview preparation',
+          })}
+          ${choice({
+            ...{ name: 'timezone', id: 'haZone', label: 'My time zone (optional)', value: timezone },
+            options: ZONES,
+          })}
+          ${choice({
+            ...{
+              name: 'availability',
+              id: 'haFree',
+              label: 'When I am free (optional)',
+              value: availability,
+            },
+            options: FREE,
+          })}
+        </div>
+      </details>
+      ${tick(
+        'consent',
+        'I agree to show these details to signed-in members and join my chosen group. Only group members can read its chat. If I leave or change groups, my old messages stay there.',
+        consent,
+        true,
+      )}
+      <p class="err-line" role="alert">${hub.status}</p>
+      <div class="actions">
+        <button class="btn" type="button" data-ha="close-form">Cancel</button>
+        <button class="btn primary" type="submit" ?disabled=${hub.busy}>Save & join group</button>
+      </div>
+      ${hub.mine?.enabled ? leaving(hides) : nothing}
+    </form>`
+}
+
+const leaving = (isAsked: boolean) =>
+  isAsked
+    ? html`<div class="notice err" role="alertdialog" aria-label="Leave your group?">
+        <span>Hide your details and skills, and leave your group? Your earlier messages will stay in the group.</span>
+        <div class="actions">
+          <button class="btn" type="button" data-ha="keep">Keep my details</button>
+          <button class="btn danger primary" type="button" data-ha="hide" ?disabled=${hub.busy}>Yes, hide & leave</button>
+        </div>
+      </div>`
+    : html`<div>
+        <button class="btn plain" type="button" data-ha="ask-hide">Hide my details & leave group</button>
+      </div>`

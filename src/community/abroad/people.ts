@@ -1,0 +1,109 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { isMeKnown, profileComplete } from '../../core/rights'
+import { optionsOf } from '../../ui/field'
+import { change, hub } from './record'
+import { type Filter, fits, freeTime, type Person, type Side } from './rules'
+
+const filter = (more: Partial<Filter>) => change({ filter: { ...hub.filter, ...more } })
+
+const loading = html`<p class="loading">Loading…</p>`
+
+export const people = () => html`
+  <h2>Meet people</h2>
+  <p>See people who have chosen to introduce themselves. Sign in to view their details.</p>
+  ${
+    profileComplete()
+      ? html`<div class="pair">
+            <input
+              id="haSearch"
+              type="search"
+              maxlength="80"
+              autocomplete="off"
+              aria-label="Search members"
+              placeholder="Search names, interests or skills"
+              .value=${live(hub.filter.text)}
+              @input=${({ target }: Event) => filter({ text: (target as HTMLInputElement).value })}
+            />
+            <select
+              id="haSide"
+              aria-label="Where they live"
+              @change=${({ target }: Event) => filter({ side: (target as HTMLSelectElement).value as Side })}
+            >
+              ${optionsOf(
+                [
+                  ['all', 'Home & abroad'],
+                  ['arkelo', 'In Arkelo'],
+                  ['abroad', 'Abroad'],
+                ],
+                hub.filter.side,
+              )}
+            </select>
+          </div>
+          <div class="ha-cards">${directory()}</div>`
+      : isMeKnown()
+        ? html`<div><button class="btn primary" type="button" data-ha="sign-in">Sign in to see members</button></div>`
+        : loading
+  }`
+
+function directory() {
+  if (!hub.loaded) return hub.error ? nothing : loading
+  const found = hub.members.filter((person) => fits(person, hub.filter))
+  return found.length
+    ? found.map(card)
+    : html`<p class="card">No members found. Try another search or introduce yourself.</p>`
+}
+
+const card = (person: Person) => {
+  const { display_name, side, country, introduction, teach, learn } = person
+  return html`<article class="card stack">
+    <div class="ha-who">
+      <span class="avatar ha-letter" aria-hidden="true">${[...display_name][0]?.toUpperCase()}</span>
+      <div>
+        <h3>${display_name}</h3>
+        <small>${side === 'arkelo' ? 'In Arkelo' : 'Abroad'}${country ? ` · ${country}` : ''}</small>
+      </div>
+    </div>
+    <p>${introduction || 'Happy to meet other members.'}</p>
+    ${teach ? html`<p><b>I can share</b> ${teach}</p>` : nothing}
+    ${learn ? html`<p><b>I would like to learn</b> ${learn}</p>` : nothing}
+    <small>${freeTime(person)}</small>
+  </article>`
+}
+
+// ---- Skills
+
+export const skills = () => html`
+  <h2>Share a skill or learn one</h2>
+  <p>
+    Can you help with farming, computers, writing or another skill? Tell your group. You can learn from others too.
+  </p>
+  <div class="row-of">
+    <button class="btn primary" type="button" data-ha="introduce">${hub.mine?.enabled ? 'Edit my skills' : 'Add my skill'}</button>
+    <button class="btn" type="button" data-ha-post="skill">Post a learning idea</button>
+  </div>
+  <p class="soft">Learning ideas posted here appear publicly in Daily Update. Group chats stay private.</p>
+  ${profileComplete() ? offers() : html`<p class="card">Sign in to see members’ skill offers.</p>`}
+  <p class="soft">
+    Arrange learning in your group chat. Keep phone numbers and home addresses private. An approved adult should take part in
+    activities for under-18s.
+  </p>`
+
+function offers() {
+  if (!hub.loaded) return hub.error ? nothing : loading
+  const found = hub.members.filter(({ teach }) => teach)
+  return found.length
+    ? html`<div class="ha-cards">${found.map(offer)}</div>`
+    : html`<p class="card">No skills shared yet. Add something you can teach.</p>`
+}
+
+const offer = (person: Person) => {
+  const { display_name, side, country, teach, learn } = person
+  return html`<article class="card stack">
+    <div><span class="chip">${side === 'arkelo' ? 'From Arkelo' : 'From abroad'}</span></div>
+    <h3>${teach}</h3>
+    <p>Shared by <b>${display_name}</b>${country ? ` · ${country}` : ''}</p>
+    ${learn ? html`<p>Would like to learn: ${learn}</p>` : nothing}
+    <small>${freeTime(person)}</small>
+  </article>`
+}

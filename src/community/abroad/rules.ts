@@ -1,0 +1,175 @@
+import type { Thread } from '../../core/state'
+import { type Draft, labelled } from '../tagged'
+
+// ---- Groups and introductions
+
+export const TOPICS = [
+  {
+    id: 'education',
+    name: 'School & jobs',
+    sign: '✎',
+    colour: 'gold',
+    text: 'Ask about school, share study tips and talk about jobs.',
+  },
+  {
+    id: 'technology',
+    name: 'Digital skills',
+    sign: '⌘',
+    colour: 'teal',
+    text: 'Learn to use phones, computers and other useful tools.',
+  },
+  {
+    id: 'enterprise',
+    name: 'Business & farming',
+    sign: '↗',
+    colour: 'forest',
+    text: 'Share ideas about small businesses, farming and earning a living.',
+  },
+  {
+    id: 'heritage',
+    name: 'Arkelo culture',
+    sign: '✦',
+    colour: 'plum',
+    text: 'Enjoy our language, stories, music and traditions.',
+  },
+]
+
+export const ZONES = [
+  ['Africa/Lagos', 'Nigeria · Lagos'],
+  ['Europe/London', 'UK · London'],
+  ['Europe/Berlin', 'Central Europe · Berlin'],
+  ['America/New_York', 'US Eastern · New York'],
+  ['America/Chicago', 'US Central · Chicago'],
+  ['America/Los_Angeles', 'US Pacific · Los Angeles'],
+  ['America/Toronto', 'Canada · Toronto'],
+  ['Asia/Dubai', 'UAE · Dubai'],
+  ['Asia/Singapore', 'Singapore'],
+  ['Australia/Sydney', 'Australia · Sydney'],
+  ['UTC', 'UTC / other'],
+] as const
+
+export const FREE = [
+  ['flexible', 'Flexible'],
+  ['weekends', 'Weekends'],
+  ['weekdays', 'Weekdays'],
+  ['evenings', 'Evenings (my time zone)'],
+] as const
+
+export type Side = 'arkelo' | 'abroad'
+
+/** What a member tells of themselves. */
+export interface Details {
+  side: Side
+  introduction: string
+  country: string
+  teach: string
+  learn: string
+  timezone: string
+  availability: string
+}
+export interface Introduction extends Details {
+  enabled: boolean
+  circle: string
+}
+export interface Person extends Details {
+  display_name: string
+}
+
+export const freeTime = ({ availability, timezone }: Details) =>
+  `${FREE.find(([id]) => id === availability)?.[1] ?? 'Flexible'} · ${timezone}`
+
+export interface Filter {
+  side: Side | 'all'
+  text: string
+}
+export const fits = (person: Person, { side, text }: Filter) =>
+  (side === 'all' || person.side === side) &&
+  [person.display_name, person.introduction, person.teach, person.learn, person.country]
+    .join(' ')
+    .toLowerCase()
+    .includes(text.toLowerCase())
+
+/** Refusals that are written for members; everything else would tell them nothing. */
+const FOR_MEMBERS =
+  /Sign in|Join this group|paused|too fast|characters|phone numbers|Choose |introduction|Only the author|respectful/i
+
+export const explain = (error: unknown) => {
+  const { message = '' } = error as Error
+  return FOR_MEMBERS.test(message)
+    ? message
+    : 'Your change could not be completed. Check your connection and try again.'
+}
+
+// ---- The message board: posts whose title names their kind
+
+export const TAG = '[Home & Abroad]'
+
+export const KINDS = {
+  school: { tag: 'School', name: 'School connections', about: 'School or learning help' },
+  meet: { tag: 'Gathering', name: 'Monthly gathering', about: 'A community talk' },
+  visit: { tag: 'Visit', name: 'Coming home', about: 'A visit to Arkelo' },
+  story: { tag: 'Story', name: 'Arkelo stories', about: 'An Arkelo story' },
+}
+export type Kind = keyof typeof KINDS
+export const kinds = Object.keys(KINDS) as Kind[]
+
+export interface Message extends Thread {
+  kind: Kind
+  headline: string
+}
+
+export function messageOf(post: Thread): Message | null {
+  const kind = kinds.find((one) => post.title.startsWith(`${TAG} ${KINDS[one].tag}:`))
+  return kind ? { ...post, kind, headline: post.title.replace(/^.*?: /, '') } : null
+}
+
+export const monthOf = (time: number) => new Date(time).toISOString().slice(0, 7)
+
+/** A visit leaves the board when its month is over. */
+export function isCurrent({ kind, title }: Message, now: number): boolean {
+  const month = kind === 'visit' && title.match(/Visit: (\d{4}-\d{2})/)?.[1]
+  return !month || month >= monthOf(now)
+}
+
+const NEW_MESSAGE = {
+  ...{ school: '', way: 'Offer a career talk', topic: '', time: '', month: '', help: '' },
+  ...{ title: '', type: 'History or memory', credit: '', details: '' },
+}
+export type Answers = typeof NEW_MESSAGE
+export const newMessage = () => NEW_MESSAGE
+
+const POSTS: Record<Kind, (answers: Answers, details: string) => Draft> = {
+  school: ({ school, way }, details) => ({
+    title: `${school} · ${way}`,
+    body: `${labelled({ School: school, Connection: way })}\n\n${details}`,
+  }),
+  meet: ({ topic, time }, details) => ({
+    title: topic,
+    body: [
+      'Gathering suggestion (not yet confirmed)',
+      labelled({ Topic: topic, 'Proposed time': `${time.replace('T', ' at ')} (Nigeria time)` }),
+      `\n${details}`,
+      '\nAn approved host must confirm the time before this goes live.',
+    ].join('\n'),
+  }),
+  visit: ({ month, help }, details) => ({
+    title: `${month} · ${help}`,
+    body: `${labelled({ 'Coming home in': month, 'I can help with': help })}\n\n${details}`,
+  }),
+  story: ({ title, type, credit }, details) => ({
+    title,
+    body: `Arkelo story · ${type}\n${labelled({ 'Source / credit': credit })}\n\n${details}`,
+  }),
+}
+
+export function postOf(kind: Kind, answers: Answers, now: number): Draft | string {
+  // Some browsers take any text for a month.
+  if (kind === 'visit' && !(/^\d{4}-(0[1-9]|1[0-2])$/.test(answers.month) && answers.month >= monthOf(now))) {
+    return `Choose a month that is not over yet, such as ${monthOf(now)}.`
+  }
+  const trimmed = Object.fromEntries(
+    Object.entries(answers).map(([name, answer]) => [name, answer.trim()]),
+  ) as Answers
+  const { title, body } = POSTS[kind](trimmed, trimmed.details)
+  return { title: `${TAG} ${KINDS[kind].tag}: ${title}`, body }
+}

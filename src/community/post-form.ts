@@ -1,0 +1,84 @@
+import { html, nothing } from 'lit-html'
+import { keptForm } from '../core/kept-form'
+import { requireWrite } from '../core/rights'
+import { type Dialog, type DialogOptions, openDialog } from '../ui/dialog'
+import type { Draft } from './tagged'
+
+type Typed = Record<string, string>
+
+/** A form whose answers become a post. Nothing is public until the member has checked and published it in the composer. */
+export interface PostForm<Fields extends Typed> {
+  /** Under this name the answers are kept until the composer has taken them. */
+  name: string
+  head: Pick<DialogOptions, 'title' | 'label' | 'closeLabel'>
+  empty: Fields
+  fields: (typed: Fields) => unknown
+  button: string
+  /** The post, or the sentence that says what is wrong. */
+  write: (typed: Fields) => Draft | string
+  /** Said when the composer does not take it, because another post is unfinished. */
+  refused: string
+}
+
+let open: Dialog | null = null
+
+export function closePostForm(): void {
+  open?.close()
+}
+
+export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void {
+  if (!requireWrite()) return
+  const { head, empty, button, write, refused } = form
+  const kept = keptForm<Fields>(form.name, () => empty)
+
+  const send = async (event: Event) => {
+    event.preventDefault()
+    if (hasBlank(event.target as HTMLFormElement)) return
+    const draft = write(kept.values)
+    if (typeof draft === 'string') return show(draft)
+    if (!(await handOver(draft))) return show(refused)
+    kept.forget()
+    dialog.close()
+    // The focus could not go there while the dialog lay over it.
+    window.TavroCommunity.composeUpdate()
+  }
+  const show = (problem = '') =>
+    dialog.draw(html`<form class="stack" @input=${kept.take} @submit=${send}>
+      ${form.fields(kept.values)}
+      <p class="err-line" role="alert">${problem || nothing}</p>
+      <div class="actions">
+        <button class="btn" type="button" @click=${() => dialog.close()}>Cancel</button>
+        <button class="btn primary" type="submit">${button}</button>
+      </div>
+    </form>`)
+
+  const dialog = openDialog(
+    {
+      ...head,
+      onClose: () => {
+        if (open === dialog) open = null
+      },
+    },
+    '',
+  )
+  open = dialog
+  show()
+  dialog.element.querySelector<HTMLElement>('input, select, textarea')?.focus()
+}
+
+/** Whether the composer has taken the post. It refuses while it holds another one. */
+export const handOver = async ({ title, body }: Draft): Promise<boolean> => {
+  try {
+    return await window.TavroCommunity.prepareCommunityDraft(title, body)
+  } catch {
+    return false
+  }
+}
+
+/** Blanks are no answer, which the browser does not know: it then says so at the field. */
+export function hasBlank(form: HTMLFormElement): boolean {
+  for (const field of form.querySelectorAll<HTMLInputElement>('[required]')) {
+    if (!field.value.trim()) field.value = ''
+  }
+  return !form.reportValidity()
+}

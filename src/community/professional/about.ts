@@ -1,0 +1,14 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    professional: {
+      who: 'moderators',
+      address: '#professional-network',
+      also: ['#arkelo-radio'],
+      tall: true,
+      menu: [90, 'Arkelo Professional Network'],
+    },
+  },
+  load: () => import('./professional'),
+} satisfies About

@@ -1,0 +1,55 @@
+import { askForChat } from '../../core/ask-chat'
+import type { Feature } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { profileComplete } from '../../core/rights'
+import { byId } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { change, searchFor } from './record'
+import { drawNetwork } from './view'
+import '../community.css'
+import './professional.css'
+
+// Those who can guide and those who look for guidance. For moderators; an introduction is a Daily Update with a tag.
+
+declare global {
+  interface Window {
+    TavroProfessional: typeof TavroProfessional
+  }
+}
+export const TavroProfessional = { sync: renderPlace }
+expose('TavroProfessional', TavroProfessional)
+
+const signIn = () => window.TavroCommunity.signIn()
+
+function join(): void {
+  if (!profileComplete()) return signIn()
+  change({ joining: true, status: '' })
+  byId('pnNewRole')?.focus()
+}
+
+function find(): void {
+  searchFor({ role: 'mentor' })
+  byId('pnProfession')?.focus()
+}
+
+async function ask(peer: string, control: HTMLElement): Promise<void> {
+  const refused = await askForChat(
+    control,
+    peer,
+    'Hello, I found your introduction in the Arkelo Professional Network. I would like to connect about mentorship and career guidance.',
+  )
+  if (refused) toast(refused)
+}
+
+export default {
+  draw: { professional: drawNetwork },
+  taps: {
+    'data-pn-signin': signIn,
+    'data-pn-join': join,
+    'data-pn-cancel': () => change({ joining: false, status: '' }),
+    'data-pn-find': find,
+    'data-pn-chat': ask,
+  },
+  signedOut: () => change({ joining: false, status: '' }),
+} satisfies Feature

@@ -1,0 +1,24 @@
+import { renderPlace } from '../../core/frame'
+import { keptForm } from '../../core/kept-form'
+import { taggedPosts } from '../tagged-posts'
+import { introductionOf, NEW, newestOfEach, type Search, TAG } from './rules'
+
+const introductions = taggedPosts(TAG, introductionOf)
+export const people = () => newestOfEach(introductions())
+
+export const network = {
+  search: { role: 'mentor', profession: '', text: '' } as Search,
+  /** The member is writing an introduction. */
+  joining: false,
+  status: '',
+}
+
+/** It stays while others post, and through a reload. */
+export const written = keptForm('professional introduction', () => NEW)
+
+export function change(more: Partial<typeof network>): void {
+  Object.assign(network, more)
+  renderPlace()
+}
+
+export const searchFor = (more: Partial<Search>) => change({ search: { ...network.search, ...more } })

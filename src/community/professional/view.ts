@@ -1,0 +1,186 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isMine, nameOf } from '../../core/people'
+import { profileComplete } from '../../core/rights'
+import { count } from '../../lib/text'
+import { draw } from '../../ui/draw'
+import { choice, field, optionsOf } from '../../ui/field'
+import { handOver, hasBlank } from '../post-form'
+import { change, network, people, searchFor, written } from './record'
+import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role } from './rules'
+
+export function drawNetwork(section: HTMLElement): void {
+  draw(
+    section,
+    html`<div class="stack">${network.joining && profileComplete() ? joinPage() : networkPage()}</div>`,
+  )
+}
+
+const typed = (event: Event) => (event.target as HTMLInputElement).value
+
+const networkPage = () => html`
+  <div class="view-head">
+    <button class="btn plain back" type="button" data-action="home">← Home</button>
+    <h1>Arkelo Professional Network</h1>
+    <p>
+      Meet people who can guide your next step. Connect with doctors, engineers, lawyers, IT professionals, teachers and
+      entrepreneurs.
+    </p>
+    <div class="row-of">
+      <button class="btn" type="button" data-pn-find>Find a professional</button>
+      <button class="btn primary" type="button" data-pn-join>Join the network</button>
+    </div>
+  </div>
+  <p class="status" role="status">${network.status}</p>
+  <div class="card pn-tools">
+    <div class="field">
+      <label for="pnRole">Show me</label>
+      <select id="pnRole" @change=${(event: Event) => searchFor({ role: typed(event) as Role })}>
+        ${optionsOf(
+          [
+            ['mentor', 'Professionals & mentors'],
+            ['graduate', 'Graduates seeking guidance'],
+          ],
+          network.search.role,
+        )}
+      </select>
+    </div>
+    <div class="field">
+      <label for="pnProfession">Profession</label>
+      <select id="pnProfession" @change=${(event: Event) => searchFor({ profession: typed(event) })}>
+        ${optionsOf([['', 'All professions'], ...PROFESSIONS.map((one) => [one, one] as const)], network.search.profession)}
+      </select>
+    </div>
+    <div class="field">
+      <label for="pnSearch">Search</label>
+      <input
+        id="pnSearch"
+        type="search"
+        autocomplete="off"
+        placeholder="Name, skill or location"
+        .value=${live(network.search.text)}
+        @input=${(event: Event) => searchFor({ text: typed(event) })}
+      />
+    </div>
+  </div>
+  <div id="pnResults" class="stack">${profileComplete() ? results() : signInFirst}</div>
+  <p class="soft">
+    Choose someone, read their introduction and request a private chat. The other member decides whether to accept. For jobs,
+    training and scholarships,
+    <span class="pn-way">visit <button class="btn plain" type="button" data-action="learn">Learn</button>.</span>
+  </p>`
+
+const signInFirst = html`<div class="card stack">
+  <p>Sign in to meet professionals and graduates in the network.</p>
+  <div><button class="btn primary" type="button" data-pn-signin>Sign in</button></div>
+</div>`
+
+function results() {
+  const found = people().filter((one) => fits(one, nameOf(one.authorId), network.search))
+  const who = network.search.role === 'mentor' ? 'professional' : 'graduate'
+  return html`<p class="status" role="status">${count(found.length, who)} found</p>
+    ${
+      found.length
+        ? repeat(found, ({ authorId }) => authorId, card)
+        : html`<p class="card">
+            No introductions here yet. Join the network to help it grow, or try another profession.
+          </p>`
+    }`
+}
+
+const card = ({ id, authorId, role, profession, location, experience, about }: Introduction) => html`
+  <article class="card stack">
+    <div>
+      <h3>${nameOf(authorId)}</h3>
+      <p>${profession}${location ? ` · ${location}` : ''}</p>
+      ${experience ? html`<p class="soft">${experience}</p>` : nothing}
+    </div>
+    <p class="pn-about">${about}</p>
+    <div class="actions">
+      <button class="btn" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
+      <button class="btn" type="button" data-member-profile=${authorId}>View profile</button>
+      ${
+        isMine(authorId)
+          ? nothing
+          : html`<button class="btn" type="button" data-pn-chat=${authorId}
+              >${role === 'mentor' ? 'Request mentorship' : 'Offer guidance'}</button
+            >`
+      }
+    </div>
+  </article>`
+
+// ---- Joining
+
+async function publish(event: Event): Promise<void> {
+  event.preventDefault()
+  if (hasBlank(event.target as HTMLFormElement)) return
+  if (!(await handOver(postOf(written.values)))) {
+    return change({
+      status: 'Finish your current post first, then return here. Your introduction has not been published.',
+    })
+  }
+  written.forget()
+  change({
+    joining: false,
+    status: 'Your introduction is ready. Review it and tap Publish post to join the network.',
+  })
+}
+
+const same = (values: string[]) => values.map((one) => [one, one] as const)
+
+function joinPage() {
+  const { role, profession, location, experience, intro } = written.values
+  return html`<div class="view-head">
+      <button class="btn plain back" type="button" data-pn-cancel>← Back to network</button>
+    </div>
+    <form id="pnJoinForm" class="panel" @input=${written.take} @submit=${publish}>
+      <div>
+        <h1>Join the network</h1>
+        <p>
+          Introduce yourself. Your introduction will be shared as a community post and listed here. You can edit or delete
+          your own post later.
+        </p>
+      </div>
+      ${choice({
+        ...{ name: 'role', id: 'pnNewRole', label: 'I am joining as', value: role },
+        options: same(Object.values(ROLES)),
+      })}
+      ${choice({
+        ...{ name: 'profession', id: 'pnNewProfession', label: 'My profession or field of interest' },
+        ...{ value: profession, options: same(PROFESSIONS) },
+      })}
+      ${field({
+        ...{
+          name: 'location',
+          id: 'pnLocation',
+          label: 'City or country (optional)',
+          value: location,
+          most: 80,
+        },
+        placeholder: 'For example: Arkelo or London',
+      })}
+      ${field({
+        ...{ name: 'experience', id: 'pnExperience', label: 'Experience or qualification (optional)' },
+        ...{ value: experience, most: 100, placeholder: 'For example: Teacher with 5 years’ experience' },
+      })}
+      ${field({
+        ...{
+          name: 'intro',
+          id: 'pnIntro',
+          label: 'How can you help, or what help do you need?',
+          value: intro,
+        },
+        ...{ lines: 5, most: 900, required: true },
+        placeholder: 'Tell us about yourself and the guidance you can offer or need.',
+      })}
+      <p class="soft">
+        Leave out phone numbers and emails. Use private chat to connect. Professional details are supplied by members.
+      </p>
+      <p id="pnFormStatus" class="err-line" role="alert">${network.status}</p>
+      <div class="actions">
+        <button class="btn" type="button" data-pn-cancel>Cancel</button>
+        <button class="btn primary" type="submit">Review and publish introduction</button>
+      </div>
+    </form>`
+}

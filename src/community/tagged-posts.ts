@@ -1,0 +1,11 @@
+import { postsTagged } from '../core/forum'
+import type { Thread } from '../core/state'
+import { remembered } from '../lib/remembered'
+
+/** The posts that everybody sees, newest first, as `read` understands them. Made anew only when some post has changed. */
+export function taggedPosts<Read>(tag: string, read: (post: Thread) => Read | null): () => Read[] {
+  const all = remembered((posts: Thread[]) =>
+    posts.flatMap((post) => (post.status === 'visible' && read(post)) || []),
+  )
+  return () => all(postsTagged(tag))
+}

@@ -1,0 +1,18 @@
+import type { About } from '../../core/feature'
+
+export default {
+  places: {
+    talent: {
+      address: '#arkelo-talent',
+      section: 'arkeloTalentView',
+      search: [
+        '✨',
+        'Arkelo Talent',
+        'Music, crafts, technology and more by members',
+        'talent music dance art craft fashion skills showcase',
+        75,
+      ],
+    },
+  },
+  load: () => import('./talent'),
+} satisfies About

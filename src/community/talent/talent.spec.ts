@@ -1,0 +1,60 @@
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+
+test('a member shows their work with a photo, and others ask for a chat', async ({ town, memberPage }) => {
+  const [iyabo, jola] = [
+    await memberPage(await town.member({ firstName: 'Iyabode' })),
+    await memberPage(await town.member({ firstName: 'Jolade' })),
+  ]
+  await jola.goto('/#arkelo-talent')
+  await expect(jola.getByText('No showcases here yet')).toBeVisible()
+
+  // Another post is unfinished: the form comes back with what was typed.
+  await iyabo.goto('/#arkelo-talent')
+  await iyabo.evaluate(() => window.TavroCommunity.composeUpdate())
+  await iyabo.locator('#post-body').fill('Rain at last')
+  await iyabo.getByRole('button', { name: '+ Share my talent' }).click()
+  const form = iyabo.getByRole('dialog', { name: 'Share my talent' })
+  await form.getByLabel('What do you do?').fill('I paint doors')
+  await form.getByLabel('Choose your talent').selectOption('Art & drawing')
+  await form.getByLabel('Based in').selectOption('Arkelo')
+  await form.getByLabel('Tell us about your work').fill('Blue ones first.\nThen the others.')
+  await expectAccessible(iyabo, 'dialog')
+  if (SHOTS) await iyabo.screenshot({ path: `${SHOTS}/talent-form.png` })
+  await form.getByRole('button', { name: 'Continue · add photos / video' }).click()
+  await expect(form.getByText('Your earlier draft has not been replaced.')).toBeVisible()
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await expect(iyabo.locator('#post-body')).toHaveValue('Rain at last')
+  iyabo.once('dialog', (question) => question.accept())
+  await iyabo.getByRole('button', { name: 'Cancel' }).click()
+
+  await iyabo.getByRole('button', { name: '+ Share my talent' }).click()
+  await expect(form.getByLabel('Tell us about your work')).toHaveValue('Blue ones first.\nThen the others.')
+  await form.getByRole('button', { name: 'Continue · add photos / video' }).click()
+  await iyabo.locator('#composer input[type=file]').first().setInputFiles('tests/journeys/files/portrait.jpg')
+  await iyabo.getByRole('button', { name: 'Publish post' }).click()
+
+  const card = jola.getByRole('article')
+  await expect(card.getByRole('heading')).toHaveText('I paint doors')
+  await expect(card).toContainText('Arkelo · Show my work')
+  await expect(card.getByAltText('I paint doors · work sample 1')).toBeVisible()
+  await jola.getByLabel('Talent category').selectOption('Dance')
+  await expect(card).toHaveCount(0)
+  await jola.getByLabel('Talent category').selectOption('Art & drawing')
+  await expect(jola.getByText('1 showcase', { exact: true })).toBeVisible()
+  await expectAccessible(jola, '#arkeloTalentView')
+  if (SHOTS) await jola.screenshot({ path: `${SHOTS}/talent.png`, fullPage: true })
+
+  await iyabo.goto('/#arkelo-talent')
+  await expect(iyabo.getByRole('article').getByText('Your work')).toBeVisible()
+  await iyabo.getByRole('button', { name: 'My work' }).click()
+  await expect(iyabo.getByText('1 showcase by you')).toBeVisible()
+
+  await card.getByRole('button', { name: 'Request a chat' }).click()
+  await expect(jola).toHaveURL(/#tav-chat-direct-/)
+  await expect(jola.getByRole('textbox', { name: /message/i })).toHaveValue(
+    /^Hello, I saw your Arkelo Talent showcase: I paint doors\. http.*#post-/,
+  )
+})

@@ -1,0 +1,62 @@
+import { askForChat } from '../../core/ask-chat'
+import type { Feature } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { requireWrite } from '../../core/rights'
+import { byId } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { closePostForm, openPostForm } from '../post-form'
+import { NEW, postOf } from './rules'
+import { drawTalent, fields, search, showcases } from './view'
+import '../community.css'
+import './talent.css'
+
+// Members show what they can do, and others find and ask them. A showcase is a Daily Update with a tag.
+
+declare global {
+  interface Window {
+    TavroTalent: typeof TavroTalent
+  }
+}
+export const TavroTalent = { sync: renderPlace }
+expose('TavroTalent', TavroTalent)
+
+const share = () =>
+  openPostForm({
+    name: 'talent',
+    head: { title: 'Share my talent', closeLabel: 'Close talent form' },
+    empty: NEW,
+    fields,
+    button: 'Continue · add photos / video',
+    write: postOf,
+    refused:
+      'Close this form and finish any existing post or check your sign-in, then return. Your earlier draft has not been replaced.',
+  })
+
+async function ask(id: string, control: HTMLElement): Promise<void> {
+  const one = showcases().find((showcase) => showcase.id === id)
+  if (!one || !requireWrite()) return
+  const words = `Hello, I saw your Arkelo Talent showcase: ${one.headline}. ${location.origin}/#post-${id}`
+  const refused = await askForChat(control, one.authorId, words)
+  if (refused) toast(refused)
+}
+
+function showMine(): void {
+  if (!search.mine && !requireWrite()) return
+  search.mine = !search.mine
+  renderPlace()
+}
+
+export default {
+  draw: { talent: drawTalent },
+  leave: {
+    talent() {
+      for (const video of byId('arkeloTalentView')!.querySelectorAll('video')) video.pause()
+    },
+  },
+  taps: { 'data-talent-new': share, 'data-talent-mine': showMine, 'data-talent-chat': ask },
+  signedOut() {
+    search.mine = false
+    closePostForm()
+  },
+} satisfies Feature

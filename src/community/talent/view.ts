@@ -1,0 +1,216 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { renderPlace } from '../../core/frame'
+import { isMine, nameOf, photoUrl } from '../../core/people'
+import { isVideo } from '../../lib/media'
+import { clip, count } from '../../lib/text'
+import { draw } from '../../ui/draw'
+import { choice, field, optionsOf } from '../../ui/field'
+import { taggedPosts } from '../tagged-posts'
+import {
+  ANY,
+  EVERYTHING,
+  fits,
+  type NEW,
+  NOWHERE,
+  OFFERS,
+  PLACES,
+  type Search,
+  type Showcase,
+  showcaseOf,
+  TAG,
+  TALENTS,
+} from './rules'
+
+const MOST_CARDS = 60
+
+export const showcases = taggedPosts(TAG, showcaseOf)
+
+/** What the member looks for, also after another place. */
+export const search = { ...EVERYTHING, mine: false }
+
+const searchFor = (what: keyof Search) => (event: Event) => {
+  search[what] = (event.target as HTMLInputElement).value
+  renderPlace()
+}
+
+export function drawTalent(section: HTMLElement): void {
+  const found = showcases().filter(
+    (one) => (!search.mine || isMine(one.authorId)) && fits(one, nameOf(one.authorId), search),
+  )
+  draw(
+    section,
+    html`<div class="stack">
+      <div class="view-head tl-hero">
+        <p class="kicker">OUR PEOPLE. OUR CREATIVITY.</p>
+        <h1>Arkelo Talent</h1>
+        <p>Sing, dance, design, build or make something special? Let your people see what you can do.</p>
+        <div><button class="btn primary" type="button" data-talent-new>+ Share my talent</button></div>
+        <span class="tl-emblem" aria-hidden="true">✦</span>
+      </div>
+      <p>
+        A place for Arkelo creatives at home and abroad. Show your work, learn from each other and find people to
+        collaborate with.
+      </p>
+      ${filters()}
+      <p id="talentCount" class="status" role="status">${count(found.length, 'showcase')}${search.mine ? ' by you' : ''}</p>
+      <div id="talentResults" class="tl-list">
+        ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : none}
+      </div>
+      ${guide}
+    </div>`,
+  )
+}
+
+const any = (label: string, values: string[]) =>
+  [[ANY, label], ...values.map((value) => [value, value])] as [string, string][]
+
+const list = (id: string, label: string, what: 'category' | 'place' | 'offer', options: [string, string][]) =>
+  html`<div class="field">
+    <label for=${id}>${label}</label>
+    <select id=${id} @change=${searchFor(what)}>${optionsOf(options, search[what])}</select>
+  </div>`
+
+const filters = () => html`<div class="card stack">
+  <div class="field">
+    <label for="talentSearch">Find a talent</label>
+    <input
+      id="talentSearch"
+      type="search"
+      maxlength="100"
+      autocomplete="off"
+      placeholder="Try singer, fashion, coding or a name…"
+      .value=${live(search.text)}
+      @input=${searchFor('text')}
+    />
+  </div>
+  ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
+  <div>
+    <button class="btn" type="button" data-talent-mine aria-pressed=${search.mine}>My work</button>
+  </div>
+  <details>
+    <summary>More filters</summary>
+    <div class="pair">
+      ${list('talentPlace', 'Based in', 'place', any('Anywhere', [...PLACES, NOWHERE]))}
+      ${list('talentOffer', 'Available for', 'offer', any('Anything', OFFERS))}
+    </div>
+  </details>
+</div>`
+
+const none = html`<div class="empty">
+  <b>No showcases here yet</b>
+  <p>Try another filter or share what you can do. Music, art, technology, handwork and other talents are welcome.</p>
+  <button class="btn" type="button" data-talent-new>Share my talent</button>
+</div>`
+
+const card = (one: Showcase) => {
+  const { id, authorId, headline, category, place, offer, description } = one
+  return html`<article class="card tl-card">
+    ${gallery(one)}
+    <div class="stack">
+      <div><span class="chip">${category}</span></div>
+      <h3>${headline}</h3>
+      <button class="name" type="button" data-member-profile=${authorId}>${nameOf(authorId)} →</button>
+      <p class="soft">${place} · ${offer}</p>
+      <p class="tl-text">${clip(description, 300)}</p>
+      <div class="actions">
+        <button class="btn" type="button" data-open=${id}>View & comment</button>
+        ${
+          isMine(authorId)
+            ? html`<span class="tag">Your work</span>`
+            : html`<button class="btn" type="button" data-talent-chat=${id}>Request a chat</button>`
+        }
+      </div>
+    </div>
+  </article>`
+}
+
+function gallery({ media, headline }: Showcase) {
+  if (!media.length) return html`<div class="ph tl-none" aria-hidden="true">✦</div>`
+  const label = `${headline} photos and videos. Swipe left or right`
+  return html`<div class="gallery">
+    <div class="gallery-track" role="group" tabindex="0" aria-label=${label}>
+      ${media.map(
+        (path, index) => html`<div>
+          ${
+            isVideo(path)
+              ? html`<video
+                  src=${photoUrl(path)}
+                  controls
+                  playsinline
+                  preload="none"
+                  aria-label="${headline} video ${index + 1}"
+                ></video>`
+              : html`<img src=${photoUrl(path)} alt="${headline} · work sample ${index + 1}" loading="lazy" decoding="async" />`
+          }
+        </div>`,
+      )}
+    </div>
+    ${media.length > 1 ? steps(media.length) : nothing}
+  </div>`
+}
+
+const steps = (many: number) => html`<div class="gallery-bar">
+  <button class="icon-btn" type="button" data-gallery-step="-1" aria-label="Previous work sample"><span class="glyph">‹</span></button>
+  <span>${many} photos / videos · swipe ↔</span>
+  <button class="icon-btn" type="button" data-gallery-step="1" aria-label="Next work sample"><span class="glyph">›</span></button>
+</div>`
+
+const guide = html`<div class="card stack">
+  <h2>Three easy steps</h2>
+  <ol class="tl-steps">
+    <li><b>Tell us your talent.</b> Write a little about your work.</li>
+    <li><b>Show it.</b> Add photos, upload a video or record one in the post screen.</li>
+    <li><b>Connect.</b> Members can comment or request a private chat.</li>
+  </ol>
+  <p class="soft">
+    Share your own work or get permission. Keep phone numbers and private addresses out of public posts. Private chats use
+    the existing approval process.
+  </p>
+  <p class="soft">
+    Your showcase is also a Daily Update post. Open it to edit, manage, like, comment or use the usual sharing options. Older
+    Daily Updates remain in Archive.
+  </p>
+  <div><button class="btn plain" type="button" data-action="artisans">Looking for a local artisan? →</button></div>
+</div>`
+
+const asked = (question: string, values: string[]) =>
+  [['', question], ...values.map((value) => [value, value])] as [string, string][]
+
+/** The form "Share my talent". */
+export const fields = ({ headline, category, place, offer, details }: typeof NEW) => html`
+  ${field({
+    ...{ name: 'headline', id: 'talentHeadline', label: 'What do you do?', value: headline, required: true },
+    ...{ least: 3, most: 85, placeholder: 'e.g. I sing and write my own songs' },
+  })}
+  ${choice({
+    ...{ name: 'category', id: 'talentNewCategory', label: 'Choose your talent', value: category },
+    ...{ options: asked('Choose a category', TALENTS), required: true },
+  })}
+  ${choice({
+    ...{ name: 'place', id: 'talentNewPlace', label: 'Based in', value: place },
+    ...{ options: asked('Choose location', PLACES), required: true },
+  })}
+  ${choice({
+    ...{ name: 'offer', id: 'talentNewOffer', label: 'Available for', value: offer },
+    options: OFFERS.map((one) => [one, one] as const),
+  })}
+  ${field({
+    ...{
+      name: 'details',
+      id: 'talentDetails',
+      label: 'Tell us about your work',
+      value: details,
+      required: true,
+    },
+    ...{ lines: 4, least: 10, most: 2200 },
+    placeholder: 'Describe your skill, what you have made and what you would like to do next.',
+  })}
+  <p class="soft">
+    Next: add your photos or videos. You can upload or record a video in the post screen, then review before posting.
+  </p>
+  <p class="soft">
+    Your work and display name will be public. Share your own work or content you have permission to use. Keep contact
+    details private.
+  </p>`

@@ -1,0 +1,15 @@
+import type { About } from '../../core/feature'
+
+// The board is ready and not open yet: no menu, address or control leads here. `npm run dev` shows it at /test/voice.html.
+export default {
+  places: {
+    voice: { section: 'communityVoiceView', opener: 'openVoice' },
+  },
+  load: () => import('./voice'),
+} satisfies About
+
+declare module '../../core/feature' {
+  interface Community {
+    openVoice(): void
+  }
+}

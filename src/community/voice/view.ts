@@ -1,0 +1,292 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { renderPlace } from '../../core/frame'
+import { nameOf } from '../../core/people'
+import { count } from '../../lib/text'
+import { fmtDate } from '../../lib/time'
+import { draw } from '../../ui/draw'
+import { choice, field, optionsOf } from '../../ui/field'
+import { taggedPosts } from '../tagged-posts'
+import {
+  AREAS,
+  type Entry,
+  EVERYTHING,
+  entryOf,
+  excerptOf,
+  fits,
+  NOT_STATED,
+  type Search,
+  TAG,
+  TOPICS,
+  TYPES,
+  type Type,
+  type Typed,
+  typeNames,
+} from './rules'
+
+const MOST_CARDS = 50
+
+export const entries = taggedPosts(TAG, entryOf)
+
+/** It stays for the life of the page. */
+let search = EVERYTHING
+
+export function searchFor(more: Partial<Search>): void {
+  search = { ...search, ...more }
+  renderPlace()
+}
+
+export const drawVoice = (section: HTMLElement) =>
+  draw(
+    section,
+    html`<div class="stack">
+      ${head} ${choices} ${notice} ${board()} ${snapshot()} ${help}
+    </div>`,
+  )
+
+const head = html`<div class="view-head">
+  <p class="kicker">YOUR COMMUNITY. YOUR IDEAS.</p>
+  <h1>Community Voice</h1>
+  <p>What does your area need? What could help our young people? Share it with your community.</p>
+  <p class="soft">
+    An independent Tavro community space. Suggestions are public discussions, not official complaints or promises of
+    government action.
+  </p>
+</div>`
+
+const way = (sign: string, title: string, text: string, button: unknown) => html`<div class="card stack">
+  <h2><span class="glyph" aria-hidden="true">${sign}</span> ${title}</h2>
+  <p>${text}</p>
+  <div>${button}</div>
+</div>`
+const begin = (type: Type, label: string) =>
+  html`<button class="btn" type="button" data-voice-new=${type}>${label}</button>`
+const lead = (action: string, label: string) =>
+  html`<button class="btn" type="button" data-action=${action}>${label}</button>`
+
+const choices = html`<div class="vo-ways">
+  ${way(
+    '📍',
+    'Raise a local need',
+    'Tell us about water, roads, schools or another need in your area.',
+    begin('need', 'Share a need'),
+  )}
+  ${way(
+    '🌱',
+    'Suggest a youth project',
+    'Propose training, learning or a small project that helps young people.',
+    begin('youth', 'Share a project idea'),
+  )}
+  ${way(
+    '🤝',
+    'Find useful support',
+    'Look for opportunities, learn a skill or connect with local businesses.',
+    html`${lead('learn', 'Find opportunities')}
+      <details>
+        <summary>More ways to take part</summary>
+        <div class="row-of">
+          ${lead('artisans', 'Local artisans')} ${lead('market', 'Buy&Sell')} ${lead('arena', 'Student Arena')}
+          ${lead('home-abroad', 'Home & Abroad')}
+        </div>
+      </details>`,
+  )}
+</div>`
+
+const notice = html`<div class="card stack">
+  <p>
+    <b>Have a useful public notice?</b> Share the original source and explain who it is for. Readers should check the source
+    before applying or acting.
+  </p>
+  <div>${begin('notice', 'Share a notice')}</div>
+</div>`
+
+// ---- The board
+
+function board() {
+  const found = entries().filter((one) => fits(one, nameOf(one.authorId), search))
+  const isNarrowed = search.type !== 'all' || search.area !== 'all' || search.text
+  const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
+  return html`<h2>Community board</h2>
+    <div class="tabs" role="group" aria-label="Show">
+      ${types.map(
+        ([type, name]) =>
+          html`<button type="button" data-voice-filter=${type} aria-pressed=${search.type === type}>${name}</button>`,
+      )}
+    </div>
+    <div class="pair">
+      <div class="field">
+        <label for="voiceArea">Area</label>
+        <select
+          id="voiceArea"
+          @change=${({ target }: Event) => searchFor({ area: (target as HTMLSelectElement).value })}
+        >
+          ${optionsOf([['all', 'All areas'], ...same([...AREAS, NOT_STATED])], search.area)}
+        </select>
+      </div>
+      <div class="field">
+        <label for="voiceSearch">Search</label>
+        <input
+          id="voiceSearch"
+          type="search"
+          maxlength="100"
+          autocomplete="off"
+          placeholder="Try water, school, cocoa…"
+          .value=${live(search.text)}
+          @input=${({ target }: Event) => searchFor({ text: (target as HTMLInputElement).value })}
+        />
+      </div>
+    </div>
+    <p id="voiceCount" class="status" role="status">${count(found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}</p>
+    <div id="voicePosts" class="stack">
+      ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : none}
+    </div>`
+}
+
+const same = (values: string[]) => values.map((one) => [one, one] as const)
+
+const none = html`<div class="empty">
+  <b>No posts here yet.</b>
+  <p>Try another filter, or share a need, project idea or useful notice.</p>
+</div>`
+
+const card = (one: Entry) => html`<article class="card stack">
+  <div class="row-of">
+    ${[TYPES[one.type].name, one.area, one.topic].map((tag) => html`<span class="tag">${tag}</span>`)}
+  </div>
+  <h3>${one.headline}</h3>
+  <p class="vo-text">${excerptOf(one)}</p>
+  <p class="soft">
+    Shared by ${nameOf(one.authorId)} ·
+    ${fmtDate(one.createdAt, { day: '2-digit', month: '2-digit', year: 'numeric' }, 'en-NG')}
+  </p>
+  ${
+    one.type === 'notice'
+      ? html`<p class="soft">
+          Member-shared information ·
+          ${
+            one.source
+              ? html`<a href=${one.source} target="_blank" rel="noopener noreferrer">Check original source ↗</a>`
+              : 'Source not available. Verify before acting.'
+          }
+        </p>`
+      : nothing
+  }
+  <div><button class="btn" type="button" data-open=${one.id}>Open & comment</button></div>
+</article>`
+
+const snapshot = () => html`<div class="card stack">
+  <h2>Community snapshot</h2>
+  <p>
+    See the topics appearing on this board. Community leaders can use the summary to start a conversation with residents.
+  </p>
+  <dl id="voiceTotals" class="vo-totals">
+    ${typeNames.map(
+      (type) => html`<div>
+        <dt>${TYPES[type].name}s</dt>
+        <dd>${entries().filter((one) => one.type === type).length}</dd>
+      </div>`,
+    )}
+  </dl>
+  <div><button class="btn" type="button" data-voice-export>Download summary</button></div>
+  <p class="soft">
+    Counts cover the currently loaded, visible board posts only. They are not a survey, verified cases, votes or a measure of
+    all Arkelo residents. The download contains counts by type, area and topic—not names, contact details or post text. Older
+    posts follow Tavro’s existing archive rules.
+  </p>
+</div>`
+
+const help = html`<details class="card">
+  <summary>How this helps our community</summary>
+  <ol class="vo-steps">
+    <li>Residents share a need or an idea in simple words.</li>
+    <li>Members open the post to comment, suggest help or add an update.</li>
+    <li>Community leaders review recurring topics and discuss possible action.</li>
+    <li>Share any response with its source so others can check it.</li>
+  </ol>
+  <p class="soft">
+    Tavro does not automatically send these posts to government. A public notice or comment is member-shared unless its
+    source independently confirms an official response. Do not use this page for emergencies.
+  </p>
+</details>`
+
+// ---- The form
+
+export const FORMS = {
+  need: {
+    title: 'Share a local need',
+    example: 'e.g. More reliable water in our area',
+    details: 'What is needed, and who would it help?',
+  },
+  youth: {
+    title: 'Suggest a youth project',
+    example: 'e.g. Weekend computer lessons',
+    details: 'What is your idea, and who would it help?',
+  },
+  notice: {
+    title: 'Share a useful notice',
+    example: 'Name of the programme or notice',
+    details: 'Explain the notice in simple words',
+  },
+}
+
+export const fields = (type: Type, typed: Typed) => html`
+  ${field({
+    ...{ name: 'headline', id: 'voiceHeadline', label: 'Short title', value: typed.headline, required: true },
+    ...{ least: 3, most: 85, placeholder: FORMS[type].example },
+  })}
+  ${choice({
+    ...{ name: 'area', id: 'voiceNewArea', label: 'Area', value: typed.area, required: true },
+    options: [['', 'Choose area'], ...same(AREAS)],
+  })}
+  ${choice({ name: 'topic', id: 'voiceTopic', label: 'Topic', value: typed.topic, options: same(TOPICS) })}
+  ${
+    type === 'notice'
+      ? html`${field({
+          ...{
+            name: 'source',
+            id: 'voiceSource',
+            label: 'Original source link',
+            value: typed.source,
+            type: 'url',
+          },
+          ...{ most: 500, placeholder: 'https://…', required: true },
+        })}
+        ${field({
+          ...{
+            name: 'audience',
+            id: 'voiceAudience',
+            label: 'Who is it for?',
+            value: typed.audience,
+            most: 180,
+          },
+          ...{ placeholder: 'e.g. Students, farmers or job seekers', required: true },
+        })}`
+      : nothing
+  }
+  ${field({
+    ...{
+      name: 'details',
+      id: 'voiceDetails',
+      label: FORMS[type].details,
+      value: typed.details,
+      required: true,
+    },
+    ...{ lines: 4, least: 10, most: 2200 },
+    placeholder: 'Describe the need or idea clearly. Use an area name, not a private home address.',
+  })}
+  ${
+    type === 'notice'
+      ? nothing
+      : field({
+          ...{ name: 'help', id: 'voiceHelp', label: 'What could help? (optional)', value: typed.help },
+          ...{ lines: 2, most: 500, placeholder: 'Suggest a small first step or useful support.' },
+        })
+  }
+  <p class="soft">
+    This will be a public Daily Update post with your display name. Keep phone numbers, private addresses, identity documents
+    and other people’s private details out of it. Discuss needs respectfully.
+  </p>
+  <p class="soft">
+    Next, review your details and optionally add photos or video. Nothing is posted until you press Post.
+  </p>`

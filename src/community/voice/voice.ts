@@ -1,0 +1,45 @@
+import type { Feature } from '../../core/feature'
+import { renderPlace } from '../../core/frame'
+import { expose } from '../../ui/expose'
+import { saveFile } from '../../ui/save-file'
+import { closePostForm, openPostForm } from '../post-form'
+import { newEntry, postOf, summaryOf, type Type } from './rules'
+import { drawVoice, entries, FORMS, fields, searchFor } from './view'
+import './voice.css'
+
+// What members need, what they could do together, and what they should know: a board of tagged Daily Updates.
+
+declare global {
+  interface Window {
+    TavroVoice: typeof TavroVoice
+  }
+}
+export const TavroVoice = { sync: renderPlace }
+expose('TavroVoice', TavroVoice)
+
+const write = (type: string) =>
+  openPostForm({
+    name: `voice ${type}`,
+    head: { title: FORMS[type as Type].title, closeLabel: 'Close form' },
+    empty: newEntry(type as Type),
+    fields: (typed) => fields(type as Type, typed),
+    button: 'Review my post',
+    write: (typed) => postOf(type as Type, typed),
+    refused:
+      'Your post could not be opened. Close this form and check your sign-in or finish any existing post, then return.',
+  })
+
+function exportSummary(): void {
+  const text = summaryOf(entries(), new Date())
+  saveFile(new Blob([text], { type: 'text/csv;charset=utf-8' }), 'tavro-community-summary.csv')
+}
+
+export default {
+  draw: { voice: drawVoice },
+  taps: {
+    'data-voice-new': write,
+    'data-voice-filter': (type) => searchFor({ type: type as Type }),
+    'data-voice-export': exportSummary,
+  },
+  signedOut: closePostForm,
+} satisfies Feature
