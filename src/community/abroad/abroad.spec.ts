@@ -119,7 +119,8 @@ test('a visit home is announced through the composer, and others ask for a chat'
   await shot(habib, 'board')
   await expectAccessible(habib, '#homeAbroadView')
 
-  await openHub(gbemi, 'Share a message')
+  // The board is where it was left.
+  await gbemi.goto('/#home-abroad')
   const own = gbemi.getByRole('article').filter({ hasText: 'A maths workshop' })
   await expect(own.getByRole('button')).toHaveText(['Read & reply'])
   await gbemi.getByLabel('What is your message about?').selectOption('An Arkelo story')
