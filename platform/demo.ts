@@ -1,6 +1,5 @@
-import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { extname, join, sep } from 'node:path'
 import type { Ground } from './ground.ts'
 import { storeFile } from './storage/service.ts'
 
@@ -15,7 +14,7 @@ const types: Record<string, string> = {
 }
 
 /**
- * Puts `demo/<bucket>/<member id>/<name>` into storage, once, as if each member had uploaded the files of their folder.
+ * Puts `demo/<bucket>/<member id>/…` into storage, once, as if each member had uploaded the files of their folder.
  * A start that was cut short is made up for by the next.
  */
 export async function storeDemoFiles(ground: Ground): Promise<void> {
@@ -32,27 +31,18 @@ export async function storeDemoFiles(ground: Ground): Promise<void> {
   })
   if (!stored) return
 
-  for (const [bucket, folder] of await foldersIn(join(ground.settings.project, 'demo'))) {
-    for (const [member, files] of await foldersIn(folder)) {
-      for (const name of await readdir(files)) {
-        const type = types[extname(name)]
-        if (!type) throw new Error(`${join(files, name)} is of no type that the demo town knows.`)
-        if (stored.has(`${bucket}/${member}/${name}`)) continue
-        await storeFile(ground, bucket, `${member}/${name}`, await readFile(join(files, name)), type, member)
-      }
-    }
+  const folder = join(ground.settings.project, 'demo')
+  for (const file of await readdir(folder, { recursive: true })) {
+    const [, bucket, path, member] =
+      /^([^/]+)\/(([0-9a-f-]{36})\/.+\..+)$/.exec(file.replaceAll(sep, '/')) ?? []
+    if (!bucket || stored.has(`${bucket}/${path}`)) continue
+    const type = types[extname(file)]
+    if (!type) throw new Error(`${join(folder, file)} is of no type that the demo town knows.`)
+    await storeFile(ground, bucket, path!, await readFile(join(folder, file)), type, member!)
   }
   await database.asService((query) =>
     query(
       `insert into supabase_migrations.schema_migrations (version, name, checksum) values ('seed-files', 'demo', '')`,
     ),
   )
-}
-
-async function foldersIn(folder: string): Promise<[name: string, path: string][]> {
-  if (!existsSync(folder)) return []
-  const entries = await readdir(folder, { withFileTypes: true })
-  return entries
-    .filter((entry) => entry.isDirectory())
-    .map(({ name }): [string, string] => [name, join(folder, name)])
 }

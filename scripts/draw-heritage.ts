@@ -3,7 +3,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { chromium } from '@playwright/test'
 import { face } from '../supabase/demo/faces'
-import { box, chance, disc, dome, line, palm, shape, times, trees } from '../supabase/demo/kit'
+import { box, chance, disc, dome, house, line, palm, shape, times, trees } from '../supabase/demo/kit'
 import { picture, svg } from '../supabase/demo/picture'
 import { findChromium } from './browser'
 
@@ -75,6 +75,28 @@ const hills = [
     times(9, (i) => disc(GREEN[i % 3]!, 20 + i * 98, 520 + chance(i) * 14, 46, 26)),
 ]
 
+/** The road to the market, as the demo town remembers it and as it is. */
+const road = (isNow: boolean) => {
+  const [air, rock, seam, ground, way, wall, roof] = isNow
+    ? ['#CFE0EA', '#8F8780', '#7B736C', '#6E9A5C', '#5A5F66', '#F3E6CC', '#A5552F']
+    : ['#E4D9C2', '#B3A48C', '#A08F76', '#C2B18F', '#D8C9A8', '#CBB892', '#9C8865']
+  return (
+    box(air, 0, 0, 800, 600) +
+    dome(-100, 330, 170, 380, rock, seam) +
+    dome(380, 900, 120, 380, rock, seam) +
+    box(ground, 0, 370, 800, 230) +
+    shape(way, 'M330 370h90l190 230H150Z') +
+    (isNow ? line('#F3E6CC', 8, 'M377 392L379 590', 'stroke-dasharray="26 30"') : '') +
+    house(60, 440, isNow ? 190 : 130, wall, roof) +
+    (isNow ? house(590, 450, 170, wall, '#8C4527') + house(500, 400, 90, wall, roof) : '') +
+    palm(isNow ? 300 : 640, 440, isNow ? 210 : 150, isNow ? '#2F7A50' : '#8F8463')
+  )
+}
+/** Where the entry of the demo town looks for them: `supabase/seeds/heritage.sql`. */
+const ENTRY =
+  'supabase/demo/tavro-heritage/00000000-0000-4000-8000-000000000023/94000000-0000-4000-8000-000000000001'
+
+await mkdir(ENTRY, { recursive: true })
 await mkdir(`${FOLDER}/leaders`, { recursive: true })
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
@@ -85,5 +107,9 @@ for (const [id, drawing] of Object.entries(portraits)) {
 for (const [index, drawing] of hills.entries()) {
   const view = svg(drawing, 1280, 853, '0 0 800 533')
   await writeFile(`${FOLDER}/arkelo-hills-${index + 1}.webp`, await picture(page, view, 1280, 853, 0.6))
+}
+for (const [index, isNow] of [false, true].entries()) {
+  const photo = await picture(page, svg(road(isNow), 800, 600), 1200, 900, 0.6)
+  await writeFile(`${ENTRY}/95000000-0000-4000-8000-00000000000${index + 1}.webp`, photo)
 }
 await browser.close()

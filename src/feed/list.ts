@@ -13,6 +13,7 @@ import { remembered } from '../lib/remembered'
 import { MINUTE, minuteNow } from '../lib/time'
 import { byId, show } from '../ui/draw'
 import { icon } from '../ui/icon'
+import { watchListEnd } from '../ui/list-end'
 import { postRow } from './card'
 import { drawPosts } from './draw-posts'
 import { listedPosts } from './rules'
@@ -34,7 +35,7 @@ export function renderList(): void {
     drawPosts(list, nothing)
   } else if (state.view === 'list') {
     drawPosts(list, html`${toolbar()}${added('list-top')}${state.status === 'loading' ? loading : posts()}`)
-    watchEnd(list)
+    watchEnd(list.querySelector('[data-more-posts]'))
   }
 }
 
@@ -186,17 +187,6 @@ function typed(event: Event): void {
 
 // ---- The next page comes while the member reads towards it
 
-let end: IntersectionObserver | undefined
-
-function watchEnd(list: HTMLElement): void {
-  end?.disconnect()
-  const more = list.querySelector('[data-more-posts]')
-  if (!more) return
-  end = new IntersectionObserver(
-    (sightings) => {
-      if (shelf.is === 'here' && sightings.some((one) => one.isIntersecting)) void bringPage()
-    },
-    { rootMargin: '1500px 0px' },
-  )
-  end.observe(more)
-}
+const watchEnd = watchListEnd(() => {
+  if (shelf.is === 'here') void bringPage()
+})

@@ -26,7 +26,7 @@ export async function readArchive() {
     state.sb!.rpc('tav_heritage_staff').throwOnError(),
   ])
   return {
-    archive: toEntries(published.data),
+    entries: toEntries(published.data),
     saved: new Set(saved.data.map(({ entry_id }) => entry_id)),
     isEditor: staff.data === true,
   }

@@ -125,7 +125,15 @@ test('the line breaks while a photo travels: the text is there once, and the pho
 }) => {
   faults.expect(/ERR_FAILED|ERR_INTERNET/)
   await fill(town)
-  const page = await open(await memberPage(await town.member({ firstName: 'Morayo' })))
+  const page = await memberPage(await town.member({ firstName: 'Morayo' }))
+  // A browser that writes no WebP gives a PNG in its place.
+  await page.addInitScript(() => {
+    const { toBlob } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.toBlob = function (done, type, quality) {
+      toBlob.call(this, done, type === 'image/webp' ? 'image/png' : type, quality)
+    }
+  })
+  await open(page)
   const form = await write(page, 'The old bakery')
   await form.getByLabel('Add up to two files').setInputFiles(THEN)
   await form.getByLabel('Describe the files').fill('The bakery in 1970')
@@ -135,10 +143,11 @@ test('the line breaks while a photo travels: the text is there once, and the pho
     'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
   await expect(form.getByText(sentence)).toBeVisible()
   const stored = () =>
-    town.sql(
-      `select jsonb_array_length(media) as files from tav_heritage_entries where title = 'The old bakery'`,
-    )
-  expect(await stored()).toEqual([{ files: 0 }])
+    town.sql(`
+      select right(media -> 0 ->> 'path', 4) as photo, metadata ->> 'mimetype' as type
+      from tav_heritage_entries left join storage.objects on name = media -> 0 ->> 'path'
+      where title = 'The old bakery'`)
+  expect(await stored()).toEqual([{ photo: null, type: null }])
   await form.getByRole('button', { name: 'Close heritage panel' }).click()
   await page.getByRole('button', { name: 'My contributions' }).click()
   await expect(page.getByRole('dialog').getByRole('article')).toHaveCount(1)
@@ -150,7 +159,7 @@ test('the line breaks while a photo travels: the text is there once, and the pho
   await form.getByRole('checkbox').check()
   await form.getByRole('button', { name: 'Send for review' }).click()
   await expect(form.getByRole('heading', { name: 'Thank you' })).toBeVisible()
-  expect(await stored()).toEqual([{ files: 1 }])
+  expect(await stored()).toEqual([{ photo: '.jpg', type: 'image/jpeg' }])
 })
 
 test('an editor reads a report, corrects the entry, and cannot decide on their own', async ({

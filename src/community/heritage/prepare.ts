@@ -11,9 +11,8 @@ export class WrongFile extends Error {}
 /** What travels in the place of a chosen file: a smaller photo, and no clip that tells where it was taken. */
 export async function prepared(file: File): Promise<Blob> {
   if (kindOf(file) !== 'image') {
-    const type = typeOf(file)
-    const clip = type.endsWith('/mp4') ? await clipWithoutNotes(file) : file
-    return clip.slice(0, clip.size, type)
+    const clip = await clipWithoutNotes(file)
+    return clip.slice(0, clip.size, typeOf(file))
   }
   const photo = await smaller(file)
   if (!photo) throw new WrongFile('Photo could not be prepared.')

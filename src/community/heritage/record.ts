@@ -5,6 +5,8 @@ import { type Report, readArchive } from './data'
 import { redrawPanel } from './panel'
 import { type Entry, type Findable, findable, type Wanted } from './rules'
 
+export const PAGE = 24
+
 const NOTHING = {
   /** The published entries, newest first; null until they were read. */
   archive: null as Findable[] | null,
@@ -23,6 +25,8 @@ export const heritage = {
   ...NOTHING,
   /** Outlives a change of member. */
   wanted: { category: 'all', account: '', search: '', savedOnly: false } as Wanted,
+  /** How many of the matching entries are drawn. */
+  shown: PAGE,
 }
 
 export function change(more: Partial<typeof heritage>): void {
@@ -31,7 +35,8 @@ export function change(more: Partial<typeof heritage>): void {
   redrawPanel()
 }
 
-export const want = (more: Partial<Wanted>) => change({ wanted: { ...heritage.wanted, ...more }, notice: '' })
+export const want = (more: Partial<Wanted>) =>
+  change({ wanted: { ...heritage.wanted, ...more }, shown: PAGE, notice: '' })
 
 export const forget = () => Object.assign(heritage, NOTHING)
 
@@ -41,12 +46,23 @@ export async function load(): Promise<void> {
   const member = uid()
   change({ loading: true, error: '' })
   try {
-    const { archive, ...read } = await readArchive()
-    if (member === uid()) change({ ...read, archive: archive.map(findable), loading: false })
+    const { entries, ...read } = await readArchive()
+    const archive = await findables(entries)
+    if (member === uid()) change({ ...read, archive, loading: false })
   } catch {
     const error = 'The archive could not load. Please check your connection and try again.'
     if (member === uid()) change({ archive: null, loading: false, error })
   }
+}
+
+/** Long texts are made comparable a few at a time, so that the page stays awake. */
+async function findables(entries: Entry[]): Promise<Findable[]> {
+  const made: Findable[] = []
+  while (made.length < entries.length) {
+    made.push(...entries.slice(made.length, made.length + 20).map(findable))
+    await new Promise((done) => setTimeout(done))
+  }
+  return made
 }
 
 export const entryOf = (id: string): Entry | undefined =>

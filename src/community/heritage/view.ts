@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { remembered } from '../../lib/remembered'
 import { clip, count } from '../../lib/text'
@@ -8,8 +10,9 @@ import { lagosToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { icon } from '../../ui/icon'
+import { watchListEnd } from '../../ui/list-end'
 import { TavroLeaders } from './leaders'
-import { heritage, want } from './record'
+import { change, heritage, PAGE, want } from './record'
 import {
   ACCOUNTS,
   type Account,
@@ -57,14 +60,15 @@ export function drawHeritage(section: HTMLElement): void {
       ${
         entries.length
           ? html`<div class="ht-grid">
-              ${guard([entries, saved], () =>
-                repeat(
-                  entries,
-                  ({ id }) => id,
-                  (entry) => card(entry),
-                ),
-              )}
-            </div>`
+                ${guard([entries, saved, heritage.shown], () =>
+                  repeat(
+                    entries.slice(0, heritage.shown),
+                    ({ id }) => id,
+                    (entry) => card(entry),
+                  ),
+                )}
+              </div>
+              ${entries.length > heritage.shown ? keyed(heritage.shown, html`<div ${ref(watchEnd)}></div>`) : nothing}`
           : heritage.loading
             ? nothing
             : empty()
@@ -80,6 +84,8 @@ export function drawHeritage(section: HTMLElement): void {
   )
 }
 const NONE: never[] = []
+/** The next cards come while the member reads towards them. */
+const watchEnd = watchListEnd(() => change({ shown: heritage.shown + PAGE }))
 
 export const button = (action: string, label: unknown, style = '', id = '') =>
   html`<button class="btn ${style}" type="button" data-ht=${action} data-id=${id}>${label}</button>`
@@ -238,6 +244,6 @@ const card = (entry: Entry) => html`<article class="card ht-card">
     <small>${COLLECTIONS[entry.category]}${entry.year ? ` · ${dateOf(entry)}` : nothing}</small>
   </p>
   <h3><button class="name" type="button" data-ht="open" data-id=${entry.id}>${entry.title}</button></h3>
-  <p class="ht-gist">${clip(entry.body, 190)}</p>
+  <p class="ht-gist">${clip(entry.body, 190).replace(/\n\s*\n/g, '\n')}</p>
   <footer class="row-of"><small>${entry.credit}</small>${saveButton(entry)}</footer>
 </article>`
