@@ -27,7 +27,8 @@ export const reasonOf = (error: Failure) =>
   wasUnreached(error) ? 'Check your connection and try again.' : (error.message ?? '')
 
 /** The request, or its answer, got lost on the way. */
-export const wasUnreached = ({ code, name }: Failure) => code === '' || name === 'AuthRetryableFetchError'
+export const wasUnreached = ({ code, name }: Failure) =>
+  code === '' || name === 'AuthRetryableFetchError' || name === 'FunctionsFetchError'
 
 /** The feature's sentence for a refusal, unless nobody has refused: the line was broken. */
 export const whyNot = (error: Failure | null, refusal: string) =>

@@ -1,5 +1,6 @@
 import { reasonOf, rowsChanged } from '../core/backend'
 import type { Database } from '../core/database.types'
+import { insist } from '../core/insist'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
 import { loadSessions, sessionNamed } from './record'
@@ -9,7 +10,7 @@ type Change = Database['public']['Tables']['live_sessions']['Update']
 
 /** Changes a session and says so. Resolves to whether it was changed. */
 async function change(id: string, what: Change, done: string): Promise<boolean> {
-  const result = await state.sb!.from('live_sessions').update(what).eq('id', id).select('id')
+  const result = await insist(() => state.sb!.from('live_sessions').update(what).eq('id', id).select('id'))
   if (result.error) {
     toast(
       result.error.code === 'P0001' ? result.error.message : `That did not work: ${reasonOf(result.error)}`,

@@ -679,6 +679,7 @@ create trigger few_rows after insert on public.live_mutes referencing new table 
 create function app.check_live_comment() returns trigger
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 begin
+  perform app.refuse_restricted('comments');
   if char_length(new.body) > 300 then
     raise exception 'Write a comment of at most 300 characters.';
   end if;

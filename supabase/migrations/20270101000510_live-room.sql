@@ -293,8 +293,10 @@ begin
       raise exception 'This hand is no longer up.';
     end if;
     update live_people set microphone = null where session_id = p_session and member_id = p_target and not microphone;
-  else
+  elsif p_turn in ('done', 'leave') then
     delete from live_hands where session_id = p_session and user_id = p_target;
+  else
+    raise exception 'There is no such turn.';
   end if;
   return app.live_rights(array[p_session], array[p_target]);
 end $$;
@@ -363,7 +365,8 @@ begin
   end if;
   case p_command
     when 'admit', 'reject' then
-      if target.state <> 'waiting' then
+      -- Two who manage may say the same, and a page whose line broke says it again.
+      if target.state not in ('waiting', case p_command when 'admit' then 'admitted' else 'denied' end) then
         raise exception 'This guest is no longer waiting.';
       end if;
       if p_command = 'reject' then

@@ -114,6 +114,7 @@ test.each<[what: string, statement: string, who: string]>([
   ['give the word', turn('invite', 'muted'), 'host, moderator'],
   ['give it without a raised hand', turn('invite', 'guest'), ''],
   ['take a turn back', turn('done', 'muted'), 'host, moderator'],
+  ['say what is no turn', turn('dance', 'muted'), ''],
   ['end another’s turn as one’s own', turn('leave', 'guest'), 'guest'],
   ['send a listener out', turn('remove', 'guest'), 'moderator'],
   ['lock a microphone', `select tav_live_lock('${session}', array['{guest}']::uuid[], true)`, 'moderator'],
@@ -121,6 +122,8 @@ test.each<[what: string, statement: string, who: string]>([
 
   ['admit a guest', control('admit', 'waiting'), 'helper, cohost, host, moderator'],
   ['admit somebody who did not ask', control('admit', 'outsider'), ''],
+  ['admit a guest whom another has admitted', control('admit', 'guest'), 'helper, cohost, host, moderator'],
+  ['admit whom somebody has sent out', control('admit', 'removed'), ''],
   ['decline a guest', control('reject', 'waiting'), 'helper, cohost, host, moderator'],
   ['mute a member', control('mute', 'guest'), 'helper, cohost, host, moderator'],
   ['remove a member', control('remove', 'guest'), 'helper, cohost, host, moderator'],
@@ -233,6 +236,13 @@ test('the room opens for whoever may enter, with what they may send there', asyn
   ).toEqual([200, { updated: true }])
   expect(rightsIn((await ask('muted', { action: 'join' }))[1]).canPublish).toBe(false)
   expect(await ask('host', { action: 'end' })).toEqual([403, { error: 'This class has not ended yet.' }])
+  for (const nonsense of [
+    { action: 'join', session: 'x' },
+    { action: 'hall-turn', target: 5, turn: 'invite' },
+    { action: 'meeting-control', command: 'role', target: ids.guest, role: 'king' },
+  ]) {
+    expect(await ask('host', nonsense)).toEqual([403, { error: 'This is not available.' }])
+  }
   expect(await ask('cohost', { action: 'meeting-control', command: 'end' })).toEqual([200, { ended: true }])
   expect(await ask('host', { action: 'end' })).toMatchObject([200, {}])
 })

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { reasonOf, wasUnreached } from '../../core/backend'
 import { go, renderPlace } from '../../core/frame'
 import { isMine, uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -10,7 +11,6 @@ import { during } from '../../ui/during'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
-import { ask } from '../invitation'
 import { loadSessions, openId } from '../record'
 
 // Who is in a meeting, who waits, and who helps the host.
@@ -39,6 +39,8 @@ export const meeting = { state: null as MeetingState | null }
 let known: string | null = null
 let dialog: Dialog | null = null
 let status = ''
+/** One command at a time. */
+let busy = false
 
 export function forgetPeople(): void {
   meeting.state = null
@@ -60,10 +62,11 @@ const newest = latestAnswer(() => `${uid()} ${openId()}`)
 export async function refreshPeople(): Promise<void> {
   const id = openId()
   if (!id || !uid()) return
-  // Somebody who may not know of the session gets no answer.
-  const answer = ask<MeetingState>(state.sb!.rpc('tav_meeting_state', { p_session: id })).catch(() => null)
-  await newest(answer, (now) => {
-    meeting.state = now
+  await newest(state.sb!.rpc('tav_meeting_state', { p_session: id }), ({ data, error }) => {
+    // A broken line says nothing about the meeting.
+    if (error && wasUnreached(error)) throw new Error(reasonOf(error))
+    // Somebody who may not know of the session is refused.
+    meeting.state = error ? null : (data as unknown as MeetingState)
   })
   dialog?.draw(body())
   renderPlace()
@@ -84,8 +87,8 @@ export function peopleButton() {
 // ---- The dialog
 
 export async function openPeople(): Promise<void> {
-  await refreshPeople()
-  if (!meeting.state?.people) return toast('Join the meeting first.')
+  const problem = await refreshPeople().catch(({ message }) => message)
+  if (!meeting.state?.people) return toast(problem || 'Join the meeting first.')
   dialog?.close()
   status = ''
   const opened = openDialog(
@@ -111,7 +114,7 @@ const NAMES: Record<Role, string> = {
 const ROLES: Role[] = ['member', 'moderator', 'cohost']
 
 const button = (what: string, label: string, target = '') =>
-  html`<button class="btn small" type="button" data-tavm=${what} data-target=${target || nothing}>${label}</button>`
+  html`<button class="btn small" type="button" data-tavm=${what} data-target=${target || nothing} ?disabled=${busy}>${label}</button>`
 
 function body() {
   const { canManage, people = [] } = meeting.state ?? {}
@@ -167,7 +170,6 @@ function person({ id, name, role }: Person) {
 
 // ---- Commands
 
-let busy = false
 const QUESTIONS: Record<string, string | undefined> = {
   end: 'End this meeting for everyone?',
   remove: 'Remove this member from this meeting?',
@@ -182,6 +184,7 @@ export async function command(what: string, control: HTMLElement): Promise<void>
   const { target = null } = control.dataset
   const role = document.querySelector<HTMLSelectElement>(`[data-tavm-role="${target}"]`)?.value ?? null
   busy = true
+  dialog?.draw(body())
   try {
     const values = {
       command: what,
@@ -201,7 +204,7 @@ export async function command(what: string, control: HTMLElement): Promise<void>
       return go('live')
     }
     status = 'Updated. Allow mic does not switch on someone’s microphone or lift a site-wide mute.'
-    await refreshPeople()
+    await refreshPeople().catch(() => {})
   } catch (error) {
     status = (error as Error).message
     if (!dialog) toast(status)

@@ -1,5 +1,6 @@
+import { reasonOf, wasUnreached } from '../../core/backend'
+import { insist } from '../../core/insist'
 import { state } from '../../core/state'
-import { SECOND } from '../../lib/time'
 
 /** What the member may do with microphones in a session, as the backend says; nothing else decides. */
 export interface Rights {
@@ -14,28 +15,19 @@ export interface Rights {
   permissions: { user_id: string; can_speak: boolean }[]
 }
 
-/** A lost packet must not silence a teacher: a question without an answer is asked again before it counts as failed. */
-const AGAIN = [1 * SECOND, 1.5 * SECOND]
-
+/** A lost packet must not silence a teacher. */
 export async function rightsIn(session: string): Promise<Rights> {
-  for (const pause of [...AGAIN, 0]) {
-    const { data, error } = await state.sb!.rpc('live_audio_state', { p_session: session })
-    if (!error) return data as unknown as Rights
-    if (error.code || !pause) throw new Error(error.code ? error.message : 'Try reconnecting.')
-    await new Promise((done) => setTimeout(done, pause))
-  }
-  throw new Error('Unreachable')
+  const { data, error } = await insist(() => state.sb!.rpc('live_audio_state', { p_session: session }))
+  if (error) throw new Error(wasUnreached(error) ? 'Try reconnecting.' : error.message)
+  return data as unknown as Rights
 }
 
-/** Everybody sees that a recording runs. Says whether they do. */
-export async function markRecording(session: string, recording: boolean): Promise<boolean> {
-  const { data, error } = await state
-    .sb!.from('live_sessions')
-    .update({ recording })
-    .eq('id', session)
-    .eq('status', 'live')
-    .select('id')
-  return !error && data.length > 0
+/** Everybody sees whether a recording runs. Says whether they do; undefined when nobody has answered. */
+export async function markRecording(session: string, recording: boolean): Promise<boolean | undefined> {
+  const { data, error } = await insist(() =>
+    state.sb!.from('live_sessions').update({ recording }).eq('id', session).eq('status', 'live').select('id'),
+  )
+  return error && wasUnreached(error) ? undefined : !error && data.length > 0
 }
 
 export interface Hand {
@@ -69,10 +61,17 @@ export async function handsIn(session: string): Promise<Line> {
 }
 
 export async function raiseHand(session: string, question: string): Promise<void> {
-  const { error } = await state.sb!.from('live_hands').insert({ session_id: session, question })
-  if (!error) return
+  let isUp = false
+  const { error } = await insist(async (again) => {
+    const answer = await state.sb!.from('live_hands').insert({ session_id: session, question })
+    // Only the answer had got lost.
+    isUp = again && answer.error?.code === '23505'
+    return answer
+  })
+  if (!error || isUp) return
   if (error.code === '23505') throw new Error('Your hand is already up.')
   if (error.code === '42501')
     throw new Error('You can only raise your hand while the class is live and you are not muted.')
+  if (wasUnreached(error)) throw new Error(`That did not work. ${reasonOf(error)}`)
   throw new Error(error.code === 'P0001' ? error.message : 'That did not work. Please try again.')
 }

@@ -22,7 +22,7 @@ import type { LiveSession } from '../rules'
 import { isCameraBusy } from './camera'
 import { canFlip, isFlipping } from './flip'
 import { isFullScreen } from './full'
-import { handsUp, myHand } from './hands'
+import { handsUp, isHandBusy, myHand } from './hands'
 import { givesWord, isTurning, rights } from './microphone'
 import { panels } from './panels'
 import { canRecord, isRecording, recordingClock } from './recording/recording'
@@ -160,6 +160,7 @@ function toolsFor(session: LiveSession): Tool[] {
         label: hand ? 'Lower' : 'Hand',
         name: hand ? 'Lower your hand' : 'Raise your hand to ask a question',
         pressed: hand !== undefined,
+        disabled: isHandBusy(),
         look: hand ? 'on' : undefined,
         isRare: maySpeak,
       },

@@ -56,6 +56,8 @@ export function forgetHands(): void {
 
 // ---- What is done with hands
 
+export const isHandBusy = () => busy !== ''
+
 /** One at a time; what goes wrong is told under the line. */
 async function change(member: string, work: (session: string) => Promise<string>): Promise<void> {
   const session = sessionNow()?.id
@@ -106,7 +108,11 @@ export const lowerMine = () => turn(uid()!, 'leave')
 
 /** The one button of the controls. */
 export async function toggleHand(): Promise<void> {
+  if (busy) return
+  busy = uid()!
+  redraw()
   await readHands().catch(() => {})
+  busy = ''
   await (myHand() ? lowerMine() : raise())
 }
 

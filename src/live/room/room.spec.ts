@@ -263,6 +263,46 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   await expect(control(desk, 'Microphone on, tap to mute')).toBeVisible()
 })
 
+/** Every change arrives, and the first answer to it does not. */
+async function loseAnswers(page: Page): Promise<void> {
+  const lost = new Set<string>()
+  await page.route(/\/live_(sessions|hands)|\/tavro-live/, async (route) => {
+    const request = route.request()
+    const change = `${request.url()} ${request.postData()}`
+    if (!['POST', 'PATCH'].includes(request.method()) || lost.has(change)) return route.fallback()
+    lost.add(change)
+    await route.fetch()
+    await route.abort()
+  })
+}
+
+test('answers that get lost neither end a class nor deny a raised hand', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED|409 .*live_hands/)
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  await loseAnswers(teacher)
+  await loseAnswers(member)
+  await teacher.goto(`/#live-${id}`)
+  await member.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await plays(member, '.lr-main')
+
+  await control(member, 'Raise your hand').click()
+  await expect(control(member, 'Lower your hand')).toBeEnabled()
+  await expect(member.locator('.lr-note')).toBeEmpty()
+  await teacher.getByRole('button', { name: 'Manage speakers · 1' }).click()
+  await teacher.getByRole('button', { name: 'Invite to speak' }).click()
+  await expect(teacher.getByText(`${guest.name} is invited.`)).toBeVisible()
+  await control(teacher, 'End the live for everyone').click()
+  await teacher.getByRole('button', { name: 'End session for everyone' }).click()
+  await expect(teacher.locator('#toast')).toHaveText('Class ended. Thanks for hosting!')
+})
+
 test('says why a camera or a screen does not start', async ({ town, memberPage }) => {
   const host = await town.member()
   const id = await planClass(town, host, [])

@@ -1,9 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { rowsChanged } from '../../core/backend'
+import { whyNot as whyFailed } from '../../core/backend'
 import { type Comment, type Talk, wholeTalk } from '../../core/comments/comments'
 import { shortForm } from '../../core/comments/forms'
 import type { Change } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
+import { insist } from '../../core/insist'
 import { isMine, nameOf, uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { type MemberId, state } from '../../core/state'
@@ -80,15 +81,15 @@ export const chatNews = {
 // ---- Moderating
 
 export async function deleteComment(id: string): Promise<void> {
-  const gone = await state.sb!.from('live_comments').delete().eq('id', id).select('id')
-  if (!rowsChanged(gone)) toast('Could not delete that comment.')
+  const { error } = await insist(() => state.sb!.from('live_comments').delete().eq('id', id).select('id'))
   await loadChat()
+  if (comments?.some((one) => one.id === id)) toast(whyFailed(error, 'Could not delete that comment.'))
 }
 
 export async function muteViewer(member: MemberId): Promise<void> {
   const mute = { session_id: openId()!, user_id: member }
-  const { error } = await state.sb!.from('live_mutes').insert(mute)
-  if (error && error.code !== '23505') return toast('Could not mute this viewer.')
+  const { error } = await insist(() => state.sb!.from('live_mutes').insert(mute))
+  if (error && error.code !== '23505') return toast(whyFailed(error, 'Could not mute this viewer.'))
   toast(`${nameOf(member)} is muted for this class`)
   await loadChat()
 }
@@ -99,7 +100,7 @@ const hostOf = () => sessionNamed(openId())?.hostId
 
 /** The database's own words about pace and content; it says nothing a member would understand of missing rights. */
 function whyNot(refusal: string): string {
-  if (/allowed|10 seconds|Write a comment/.test(refusal)) return refusal
+  if (/allowed|restricted|10 seconds|Write a comment/.test(refusal)) return refusal
   return refusal.includes('row-level')
     ? 'You can’t comment right now: the class may have ended, or the host has muted you.'
     : 'Your comment was not sent.'

@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { whyNot } from '../../core/backend'
 import { go, renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -45,8 +46,9 @@ async function remove(ids: string[]): Promise<void> {
     if (me !== uid()) return
     if (error) {
       const said = 'The class was not deleted. Check you have two-step login on.'
-      toast(error.code === 'P0001' ? error.message : said)
-      return askToDelete(null)
+      toast(error.code === 'P0001' ? error.message : whyNot(error, said))
+      askToDelete(null)
+      return loadSessions()
     }
     gone += data.length
   }

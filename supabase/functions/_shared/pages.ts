@@ -28,8 +28,8 @@ export const forPages = (actions: Actions) => async (request: Request) => {
     const { data, error } = await database.rpc(name, given)
     if (error?.code === 'P0001') throw new Refusal(error.message)
     if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
-    // An id that is none.
-    if (error?.code.startsWith('22')) throw new Refusal('This is not available.')
+    // An id that is none, or a word that stands for nothing.
+    if (/^2[23]/.test(error?.code ?? '')) throw new Refusal('This is not available.')
     if (error) throw new Error(error.message)
     return data
   }

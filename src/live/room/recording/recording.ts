@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { recordingType } from '../../../lib/media'
+import { SECOND } from '../../../lib/time'
 import { openDialog } from '../../../ui/dialog'
 import { drawingSurface } from '../../../ui/pictures'
 import { type Source, showMedia } from '../../../ui/room/room'
@@ -73,8 +74,9 @@ async function startRecording(session: LiveSession): Promise<void> {
   try {
     if (isTold) running = record(session, file, type, sound, hasSound)
   } catch {
-    void markRecording(session.id, false)
+    // Told below.
   }
+  if (!running && isTold !== false) void sayItEnded(session)
   if (running) {
     redraw()
     if (hasSound) return toast('Recording. Members can see a ● REC badge.')
@@ -100,8 +102,14 @@ export async function stopRecording(quiet = false): Promise<void> {
   redraw()
   await end()
   const saved = await file.close()
-  await markRecording(session.id, false)
+  await sayItEnded(session)
   toast(WHAT_IS_SAVED[saved](file.name), quiet ? 6000 : 12_000)
+}
+
+/** Members must not go on reading that they are recorded: on a line that is down this is said once it is back. */
+async function sayItEnded(session: LiveSession): Promise<void> {
+  const isHeard = (await markRecording(session.id, false)) !== undefined
+  if (!isHeard) setTimeout(() => running || sayItEnded(session), 5 * SECOND)
 }
 
 const WHAT_IS_SAVED = {
