@@ -2,7 +2,8 @@ import { draftOf, keepDraft } from './drafts'
 
 /**
  * What is typed into a form, by the names of its fields. Whatever the member has not touched shows what is stored, also
- * when that changes meanwhile; the rest outlives a redraw and a reload until `forget`.
+ * when that changes meanwhile; the rest outlives a redraw and a reload until `forget`. A form that stays open tells it what
+ * was stored: what was typed since then stays.
  *
  *     const form = keptForm('site page 7', () => stored)
  *     html`<form @input=${form.take}>${field({ name: 'title', label: 'Page title', value: form.values.title })}</form>`
@@ -25,6 +26,11 @@ export function keptForm<Fields extends Record<string, string | boolean>>(
       const { name, type, checked, value } = target as HTMLInputElement
       if (name) put({ [name]: type === 'checkbox' ? checked : value } as Partial<Fields>)
     },
-    forget: () => keepDraft(place, null),
+    forget(sent?: Fields): void {
+      const since = sent
+        ? Object.entries(touched() ?? {}).filter(([name, value]) => value !== sent[name])
+        : []
+      keepDraft(place, since.length ? Object.fromEntries(since) : null)
+    },
   }
 }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
+import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
@@ -63,7 +64,7 @@ export function eventForm(isNew: boolean) {
     ${state.isOwner ? forModerators(values) : nothing}
     <p class="err-line" role="alert">${problem?.message ?? ''}</p>
     <div class="actions">
-      <button class="btn" type="button" data-action="cal-cancel">Cancel</button>
+      <button class="btn" type="button" data-action="cal-cancel" ?disabled=${calendar.busy}>Cancel</button>
       <button class="btn primary" type="submit" ?disabled=${calendar.busy}>${calendar.busy ? 'Saving…' : send}</button>
     </div>
   </form>`
@@ -84,7 +85,7 @@ const moment = (name: string, label: string, value: string, isWrong: boolean) =>
 const forModerators = (values: Typed) => html`
   ${field({
     ...{ name: 'price', id: 'cal-price', label: 'Ticket price (₦)', type: 'number', value: values.price },
-    ...{ least: '0', step: 50 },
+    ...{ least: '0', step: 50, wrong: problem?.field === 'price' },
   })}
   <small>Leave 0 for a free event. If you set a price, members pay securely to get a ticket.</small>
   ${tick('published', 'Show it on the calendar now', values.published)}`
@@ -97,21 +98,23 @@ async function submit(event: Event): Promise<void> {
   if (problem) return tell()
   // Kept with what was typed: also after a reload the same event is not added twice.
   if (!fields.values.id) fields.put({ id: crypto.randomUUID() })
-  const typed = fields.values
+  const [member, sent, typed] = [uid(), fields, fields.values]
   calendar.busy = true
   renderPlace()
   const refused = await (form.isNew ? addEvent(typed) : changeEvent(typed))
   calendar.busy = false
-  // Somebody else signed in meanwhile.
-  if (calendar.form !== form) return
-  if (refused) {
+  if (member !== uid()) return
+  // Whoever has gone elsewhere meanwhile hears all the same how it ended.
+  const isOpen = calendar.form === form
+  if (refused && isOpen) {
     problem = { field: '', message: refused }
     return tell()
   }
-  fields.forget()
-  Object.assign(calendar, { form: null, page: 'events', list: 'upcoming', status: thanks(form.isNew, typed) })
+  if (!refused) sent.forget()
+  if (isOpen) Object.assign(calendar, { form: null, page: 'events', list: 'upcoming' })
+  calendar.status = refused ?? thanks(form.isNew, typed)
   await load()
-  scrollTo({ top: 0 })
+  if (isOpen && state.view === 'calendar') scrollTo({ top: 0 })
 }
 
 function thanks(isNew: boolean, { published }: Typed): string {

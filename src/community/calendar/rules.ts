@@ -1,3 +1,4 @@
+import { naira } from '../../lib/money'
 import { DAY, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
 
 export interface TownEvent {
@@ -182,13 +183,23 @@ export function typedFrom(event: TownEvent | undefined): Typed {
 }
 
 /** What speaks against what was typed, with the field that it concerns. */
-export function problemWith({ title, starts, ends }: Typed): { field: string; message: string } | null {
+export function problemWith({
+  title,
+  starts,
+  ends,
+  price,
+}: Typed): { field: string; message: string } | null {
   if (title.trim().length < 3) return { field: 'title', message: 'Please give the event a title.' }
   if (!isDay(starts)) return { field: 'starts', message: 'Please choose when it starts.' }
   if (ends && (!isDay(ends) || ends < starts))
     return { field: 'ends', message: 'The end time must be after the start.' }
+  if (Number(price) > MOST_NAIRA) {
+    return { field: 'price', message: `A ticket costs at most ${naira(MOST_NAIRA)}.` }
+  }
   return null
 }
+
+const MOST_NAIRA = 5_000_000
 
 /** Years of two or six digits are slips that the browser lets through. */
 const isDay = (value: string) => value >= '2000' && value <= LATEST && value.length === LATEST.length

@@ -27,8 +27,12 @@ test('two members with the same surname find each other, and learn names only wh
   await other.getByLabel(/Allow other consenting members/).check()
   await expectAccessible(other, '#familyView')
   await shot(other, 'family-identity')
+  // What is typed while the answer is on its way stays.
+  const type = () => other.getByLabel('Family Oríkì').fill('Àdìsá')
+  await other.route('**/family_profiles?*', (route) => type().then(() => route.continue()), { times: 1 })
   await other.getByRole('button', { name: 'Save family identity' }).click()
   await expect(other.getByText('Family identity saved.')).toBeVisible()
+  await expect(other.getByLabel('Family Oríkì')).toHaveValue('Àdìsá')
 
   await open(one)
   await one.getByLabel('Family surname').fill('Adeyemo')

@@ -1,5 +1,6 @@
 import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
 import { whenTold } from '../../core/told'
 import { MINUTE } from '../../lib/time'
 import { during } from '../../ui/during'
@@ -46,18 +47,23 @@ const alone =
   }
 
 async function save(): Promise<string> {
+  const member = uid()
   const typed = fields.values
   const refused = await saveIdentity(typed)
   if (refused) throw new Error(refused)
+  if (member !== uid()) return ''
   const trimmed = Object.fromEntries(NAMES.map((name) => [name, typed[name].trim()]))
   family.profile = { ...typed, ...trimmed }
-  fields.forget()
+  fields.forget(typed)
   return 'Family identity saved.'
 }
 
 async function find(): Promise<string> {
   openTab('find')
-  family.matches = await findMatches()
+  const member = uid()
+  const matches = await findMatches()
+  if (member !== uid()) return ''
+  family.matches = matches
   if (family.matches.length) return ''
   return family.profile?.discoverable
     ? 'No possible relatives found yet. Check back as more members add their family details.'
