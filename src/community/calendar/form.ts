@@ -77,6 +77,7 @@ const moment = (name: string, label: string, value: string, isWrong: boolean) =>
     name=${name}
     type="datetime-local"
     max=${LATEST}
+    ?required=${name === 'starts'}
     aria-invalid=${isWrong ? 'true' : nothing}
     .value=${live(value)}
   />

@@ -106,7 +106,7 @@ function suggest() {
     }
     ${
       pending.length
-        ? html`<details ?open=${state.isOwner}>
+        ? html`<details class="cal-waiting" ?open=${state.isOwner}>
             <summary>${state.isOwner ? 'Suggestions to review' : 'Your suggestions'} · ${pending.length}</summary>
             ${cards(pending)}
           </details>`
