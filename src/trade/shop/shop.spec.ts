@@ -211,6 +211,31 @@ test('a sale that is refused after a reload comes back into the cart', async ({
   await expect(page.getByRole('heading', { name: '3. Receipt ready' })).toBeVisible()
 })
 
+test('each branch has stock of its own', async ({ town, memberPage }) => {
+  const page = await memberPage(await keeper(town, 'Jumoke'))
+  await openTill(page)
+  await tab(page, 'Shop details')
+  await page.getByRole('button', { name: '+ Add branch' }).click()
+  await page.getByLabel('Branch name').fill('Soriba shop')
+  await page.getByRole('button', { name: 'Save branch' }).click()
+  const picker = page.getByLabel('Branch', { exact: true })
+  await picker.selectOption('Soriba shop')
+  await tab(page, 'My stock')
+  await expect(page.getByText('0 piece in stock · Low stock')).toBeVisible()
+  await page.getByRole('button', { name: 'Stock in / count Lamp' }).click()
+  await page.getByLabel('Quantity').fill('3')
+  await page.getByLabel('Reason').fill('New delivery')
+  await page.getByRole('button', { name: 'Save stock' }).click()
+  await expect(page.getByText('3 piece in stock')).toBeVisible()
+
+  await tab(page, 'New sale')
+  await page.getByRole('button', { name: 'Add Lamp' }).click()
+  await expect(picker).toBeDisabled()
+  await page.getByRole('button', { name: 'Clear sale' }).click()
+  await picker.selectOption('Main shop')
+  await expect(page.getByText('10 left')).toBeVisible()
+})
+
 test('the browser’s own reader is used where there is one', async ({ town, memberPage }) => {
   const page = await memberPage(await keeper(town, 'Hauwa'))
   await holdBarcode(page)

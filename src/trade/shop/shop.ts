@@ -118,9 +118,11 @@ function back(): boolean {
   return true
 }
 
-const OFFLINE = 'You are offline. Sales and stock changes need an internet connection.'
-addEventListener('offline', () => state.view === 'pos' && say(OFFLINE, true))
-addEventListener('online', () => till.status === OFFLINE && say(''))
+const OFFLINE = 'You are offline.'
+addEventListener('offline', () => {
+  if (state.view === 'pos') say(`${OFFLINE} Sales and stock changes need an internet connection.`, true)
+})
+addEventListener('online', () => till.status.startsWith(OFFLINE) && say(''))
 
 export default {
   draw: { pos: TavroPOS.sync },
