@@ -11,7 +11,7 @@ import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from './
 import { isOne } from './rights'
 import { watchRoom } from './room'
 import { state } from './state'
-import { NOT_SET_UP } from './vocabulary'
+import { NOT_SET_UP, PART_SET_UP } from './vocabulary'
 
 /** Redraws everything from `state`: the frame, and the place where the member is. */
 export function render(): void {
@@ -180,7 +180,7 @@ const forModerators = html`<div class="empty">
 </div>`
 const placeSetUp = ({ preview, search }: Located) => html`<div class="empty">
   <h1>${preview?.[0] ?? search?.[1] ?? 'Coming soon'}</h1>
-  <p>This part of Tavro is being set up. Please check back soon.</p>
+  <p>${PART_SET_UP}</p>
   ${home}
 </div>`
 /** Some browsers remember that a file was missing, and after a release it is: a page loaded anew finds what there is. */

@@ -1,10 +1,11 @@
 import { toast } from '../ui/toast'
 import type { Feature, Tap } from './feature'
-import { codeOf, features, type Known, onArrival } from './features'
+import { codeOf, collected, features, type Known, onArrival } from './features'
 import { go } from './frame'
 import { tellNotLoaded } from './not-loaded'
 import { placeFor } from './places'
 import { isOne } from './rights'
+import { PART_SET_UP } from './vocabulary'
 
 // The site's one table of taps. Controls say what they do by `data-action`, or by an attribute of their own.
 
@@ -68,7 +69,7 @@ export async function carryOut(name: string, control: HTMLElement): Promise<void
   const place = placeFor(name)
   if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
   const feature = find(awaited, name)
-  if (!feature) return
+  if (!feature) return void (collected('entries').get(name)?.feature.about.announced && toast(PART_SET_UP))
   control.ariaBusy = 'true'
   try {
     await codeOf(feature)

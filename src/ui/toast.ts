@@ -16,6 +16,11 @@ export function toast(message: string, duration = 3200): void {
   }, duration)
 }
 
+/** Takes the line away, where a panel opens whose buttons it would cover. */
+export function endToast(): void {
+  if (line) line.hidden = true
+}
+
 /** Over whatever is open. Screen readers read nothing outside an open dialog, so the line goes into it. */
 function bringUp(line: HTMLElement): void {
   const open = [...document.querySelectorAll('dialog[open]')].pop() ?? document.body

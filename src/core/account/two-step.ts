@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { latestAnswer } from '../../ui/latest'
-import { toast } from '../../ui/toast'
+import { copyText } from '../../ui/share'
+import { endToast, toast } from '../../ui/toast'
 import { reasonOf, wasUnreached } from '../backend'
 import { findFocus } from '../focus'
 import { loadAll } from '../forum'
@@ -33,6 +34,7 @@ export async function openMfa(): Promise<void> {
   closePanels()
   put({ title: 'Two-step login', body: html`<p class="loading">Loading…</p>` })
   show('mfaPanel', true)
+  endToast()
   scrollTo({ top: 0 })
   // One after the other: two set-ups at once would remove each other.
   turn = turn.then(nextStep, nextStep)
@@ -99,9 +101,15 @@ const steps = (picture: string, key: string) => html`<ol class="steps">
     In the app, add an account and scan this code:
     <img class="qr" src=${picture} alt="QR code for setting up two-step login" />
   </li>
-  <li>Can't scan it? Choose "Enter a setup key" in the app and type <code>${key}</code></li>
+  <li>
+    Can't scan it? Choose "Enter a setup key" in the app and type <code>${key}</code>
+    <button class="btn small" type="button" @click=${() => copyKey(key)}>Copy key</button>
+  </li>
   <li>Type the 6-digit code the app shows.</li>
 </ol>`
+
+const copyKey = async (key: string) =>
+  toast((await copyText(key)) ? 'Key copied.' : 'Select the key and copy it.')
 
 function put(next: Panel): void {
   panel = next

@@ -2,7 +2,13 @@ import { html } from 'lit-html'
 import { COLOURS, type Effects, FILTERS, type FilterKey, SIZES, STICKERS, TOOLS, type Tool } from './effects'
 import { choice, typed } from './fields'
 import { paintFilter } from './paint'
-import type { EffectsAct } from './story-effects'
+
+export interface EffectsAct {
+  set(change: Partial<Effects>): void
+  choose(tool: Tool): void
+  undo(): void
+  clear(): void
+}
 
 export const effectsView = (effects: Effects, tool: Tool, locked: boolean, act: EffectsAct) => html`
   <fieldset class="stack" ?disabled=${locked}>

@@ -13,7 +13,7 @@ import {
   type Tool,
   withStroke,
 } from './effects'
-import { effectsView, flipButton, swatch } from './effects-view'
+import { type EffectsAct, effectsView, flipButton, swatch } from './effects-view'
 import { type Pen, paintEffects } from './paint'
 
 let effects: Effects = { ...NO_EFFECTS }
@@ -66,13 +66,12 @@ declare global {
 }
 expose('TavroStoryEffects', TavroStoryEffects)
 
-export type EffectsAct = typeof act
-const act = {
-  set(change: Partial<Effects>) {
+const act: EffectsAct = {
+  set(change) {
     effects = { ...effects, ...change }
     changed()
   },
-  choose(next: Tool) {
+  choose(next) {
     tool = next
     drawTools()
   },

@@ -1,80 +1,9 @@
-import { reasonOf, untyped } from '../../core/backend'
 import type { Feature } from '../../core/feature'
-import { loadAll } from '../../core/forum'
-import { renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
-import { state } from '../../core/state'
-import { count } from '../../lib/text'
-import { during } from '../../ui/during'
-import { latestAnswer } from '../../ui/latest'
-import { toast } from '../../ui/toast'
-import { type Activity, daysOf, type Period } from './rules'
+import { forget, load, page } from './page'
 import { drawActivity } from './view'
 import './activity.css'
 
 /** How the town is doing, for its moderators. */
-export const page = {
-  period: 7 as Period,
-  /** Read when the page opens and on "Refresh"; both periods stay. */
-  read: new Map<Period, Activity>(),
-  failure: '',
-  day: null as number | null,
-  filter: 'all',
-  query: '',
-  shown: 40,
-  /** Whose acts show: a member, `auto`, or everybody's. */
-  moderator: '',
-  shownActs: 25,
-}
-
-export const change = (more: Partial<typeof page>): void => {
-  Object.assign(page, more)
-  renderPlace()
-}
-
-const newest = latestAnswer(() => `${uid()} ${page.period}`)
-
-export async function load(): Promise<void> {
-  const { period } = page
-  const { days, before } = daysOf(period)
-  await newest(
-    state.sb!.rpc('tav_activity', {
-      p_days: days.map((day) => day.toISOString()),
-      p_before: before.toISOString(),
-    }),
-    ({ data, error }) => {
-      page.failure = error ? reasonOf(error) : ''
-      if (!error) page.read.set(period, data as unknown as Activity)
-      renderPlace()
-    },
-  )
-}
-
-export function choosePeriod(period: Period): void {
-  change({ period, day: null, failure: '' })
-  if (!page.read.has(period)) void load()
-}
-
-export async function refresh({ currentTarget }: Event): Promise<void> {
-  toast('Refreshing…')
-  page.read.clear()
-  await during(currentTarget as HTMLElement, load())
-}
-
-export async function award({ currentTarget }: Event): Promise<void> {
-  const { data, error } = await during(
-    currentTarget as HTMLElement,
-    untyped(state.sb!).rpc('award_monthly_badges'),
-  )
-  if (error) return toast(`Could not award badges: ${reasonOf(error)}`)
-  await loadAll()
-  toast(
-    data
-      ? `Ọmọ Tavro awarded to ${count(data, 'member')} for last month`
-      : 'No one scored points last month, so no badges were awarded.',
-  )
-}
-
 export default {
   draw: { activity: drawActivity },
   enter: {
@@ -83,16 +12,5 @@ export default {
       return load()
     },
   },
-  signedOut() {
-    page.read.clear()
-    Object.assign(page, {
-      period: 7,
-      day: null,
-      filter: 'all',
-      query: '',
-      shown: 40,
-      moderator: '',
-      shownActs: 25,
-    })
-  },
+  signedOut: forget,
 } satisfies Feature

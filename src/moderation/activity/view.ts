@@ -9,7 +9,7 @@ import { count, figure } from '../../lib/text'
 import { fmtDate, fmtHere } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { timeAgo } from '../../ui/time-ago'
-import { award, change, choosePeriod, load, page, refresh } from './activity'
+import { award, change, choosePeriod, load, page, refresh } from './page'
 import {
   type Activity,
   actors,

@@ -3,6 +3,7 @@ import { config } from '../../core/config'
 import { ask } from '../../core/question'
 import { state } from '../../core/state'
 import { carryOut } from '../../core/taps'
+import { PART_SET_UP } from '../../core/vocabulary'
 import { during } from '../../ui/during'
 import { choice, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
@@ -119,7 +120,7 @@ export async function ownerTool(name: string, button: HTMLElement): Promise<void
 
 async function call(object: string, name: string): Promise<void> {
   const feature = (window as unknown as Record<string, Record<string, () => unknown> | undefined>)[object]
-  if (!feature?.[name]) throw new Error('This part of Tavro is being set up. Please check back soon.')
+  if (!feature?.[name]) throw new Error(PART_SET_UP)
   await feature[name]()
 }
 
