@@ -47,7 +47,10 @@ export async function addWord(event: Event): Promise<void> {
   event.preventDefault()
   const input = byId<HTMLInputElement>('word-new')!
   const word = filterWord(input.value)
-  if (!word) return toast('Use letters, spaces or apostrophes only (2 to 40 characters).')
+  if (!word) {
+    input.focus()
+    return toast('Use letters, spaces or apostrophes only (2 to 40 characters).')
+  }
   const { error } = await state.sb!.from('blocked_words').insert({ word })
   if (error && error.code !== '23505') return toast(whyNot(error, 'Could not add that word.'))
   input.value = ''

@@ -90,6 +90,7 @@ function choose(event: Event): void {
 function tell(message: string): void {
   problem = message
   drawModPanel()
+  if (message) byId('mod-text')?.focus()
 }
 
 async function submit(event: Event): Promise<void> {

@@ -147,6 +147,7 @@ function tell(sentence: string): void {
   problem = sentence
   busy = false
   paint()
+  if (sentence) byId(step === 'email' ? 'auth-email' : 'auth-code')?.focus()
 }
 
 /** What was said of the last try is over. */

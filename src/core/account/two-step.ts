@@ -120,6 +120,7 @@ function tell(sentence: string): void {
   problem = sentence
   busy = false
   paint()
+  if (sentence) byId('mfa-code')?.focus()
 }
 
 const paint = () =>

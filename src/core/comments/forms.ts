@@ -106,6 +106,7 @@ const submit = (field: Field, word: 'comment' | 'reply', empty: string) => async
   if (sent) toast(sent === 'held' ? waits(word) : word === 'reply' ? 'Reply posted' : 'Comment posted')
   // Who has gone on to something else is told as well.
   else if (problem && !form.offsetParent) toast(problem)
+  else if (problem) form.querySelector('textarea')?.focus()
 }
 
 // ---- A card: one small form for both, and a line that tells what became of it

@@ -17,7 +17,7 @@ import { filmsInPage, makeCamera } from './camera'
 import { type Clip, makeClipList } from './clips'
 import './composer.css'
 import './edit-post'
-import { clearLocation, locationPanel, locationText } from './location'
+import { clearLocation, locationPanel, locationText, showState } from './location'
 import { forgetUploads, type PostRow, PublishedBefore, publishPost } from './publish'
 import { fitsClip, looksLikeClip, postProblem } from './rules'
 import { composerView } from './view'
@@ -219,11 +219,12 @@ async function publish(): Promise<void> {
   try {
     body = (body + locationText()).trim()
   } catch (error) {
-    return fail((error as Error).message)
+    fail((error as Error).message)
+    return showState()
   }
   const wrong = postProblem(body, chosen())
   if (wrong) {
-    if (!body) details()!.focus()
+    details()!.focus()
     return fail(wrong)
   }
 

@@ -60,9 +60,9 @@ function editPost(post: Thread): void {
       problem = error.code
         ? error.message
         : 'Your changes were not saved. Check your connection and try again.'
-      if (dialog.element.isConnected) dialog.draw(body())
-      else toast(problem)
-      return
+      if (!dialog.element.isConnected) return toast(problem)
+      dialog.draw(body())
+      return details.focus()
     }
     dialog.close()
     await readAgain({ threads: [post.id] })

@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { draftOf, keepDraft } from '../../core/drafts'
+import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { type Place, placeLines, pointText } from './rules'
@@ -28,6 +29,12 @@ export function clearLocation(): void {
   redraw()
 }
 let redraw = () => {}
+
+/** Leads to what a place lacks. */
+export function showState(): void {
+  byId<HTMLDetailsElement>('postLocation')!.open = true
+  byId('postLocationState')!.focus()
+}
 
 function findMe(): void {
   const say = (text: string) => {

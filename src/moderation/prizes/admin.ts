@@ -7,7 +7,7 @@ import { keptForm } from '../../core/kept-form'
 import { nameOf, obadge, uid, vbadge } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
 import { fmtLagos, ms } from '../../lib/time'
-import { draw } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
 import { during } from '../../ui/during'
 import { field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
@@ -117,7 +117,9 @@ const amountsForm = () => html`<section class="card stack">
 async function saveAmounts(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const typed = [1, 2, 3].map((place) => Math.round(Number(amountFields.values[`p${place}`]) || 0))
-  if (typed.some((amount) => amount < 0 || amount > MOST_NAIRA)) {
+  const wrong = typed.findIndex((amount) => amount < 0 || amount > MOST_NAIRA)
+  if (wrong >= 0) {
+    byId(`p${wrong + 1}`)?.focus()
     return toast('Enter amounts between ₦0 and ₦10,000,000.')
   }
   for (const [index, amount] of typed.entries()) {
