@@ -1,18 +1,17 @@
 import { sell } from './data'
-import { attempt, begin, change, keepPending, read, say, showSold, till, UNPAID } from './record'
+import { attempt, begin, change, itemNamed, keepPending, read, say, showSold, till, UNPAID } from './record'
 import {
   type Checkout,
   checkPaid,
   checkQuantity,
   explain,
+  isInStock,
   isRefused,
   linesOf,
   total,
   typed,
   withOneMore,
 } from './rules'
-
-const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
 
 export function addToCart(id: string): void {
   const item = itemNamed(id)
@@ -60,15 +59,10 @@ export function submitPayment(event: Event): void {
   event.preventDefault()
   attempt(() => {
     const { cart, typing, payment, branch } = till
-    if (typing && cart.find(({ id }) => id === typing.id)?.quantity !== typing.text.trim())
+    const isKept =
+      !typing || cart.some(({ id, quantity }) => id === typing.id && quantity === typing.text.trim())
+    if (!isKept || !cart.every(({ id, quantity }) => isInStock(quantity, itemNamed(id))))
       throw new Error('Check the item quantities before completing the sale.')
-    for (const { id, quantity } of cart) {
-      try {
-        checkQuantity(quantity, itemNamed(id))
-      } catch {
-        throw new Error('Check the item quantities before completing the sale.')
-      }
-    }
     if (!cart.length || !payment.confirmed) throw new Error('Add items and confirm you received payment.')
     const due = total(cart)
     void checkout({

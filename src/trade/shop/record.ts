@@ -58,6 +58,8 @@ const EMPTY = {
 /** All that the till knows, for one member. `visit` is another one after every change of member: late answers go by it. */
 export const till = { ...EMPTY, owner: '', visit: {} }
 
+export const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
+
 export function change(more: Partial<typeof EMPTY>): void {
   Object.assign(till, more)
   renderPlace()
@@ -160,7 +162,7 @@ async function recover(pending: Checkout): Promise<void> {
 export function showSold(sale: Sale): void {
   keepPending(null)
   const others = till.history.filter(({ id }) => id !== sale.id)
-  change({
+  begin({
     ...{
       receipt: sale,
       sending: null,

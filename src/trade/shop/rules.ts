@@ -164,11 +164,14 @@ export function withOneMore(cart: Line[], item: Item): Line[] {
   return known ? cart.map((one) => (one === known ? line : one)) : [...cart, line]
 }
 
+export function isInStock(said: string, item: Item | undefined): boolean {
+  const wanted = quantity(said)
+  return wanted > 0 && wanted <= quantity(item?.stock ?? 0)
+}
+
 /** Refuses a quantity that cannot be sold. */
 export function checkQuantity(said: string, item: Item | undefined): void {
-  const wanted = quantity(said)
-  if (!wanted || wanted > quantity(item?.stock ?? 0))
-    throw new Error('Quantity must be above zero and within available stock.')
+  if (!isInStock(said, item)) throw new Error('Quantity must be above zero and within available stock.')
 }
 
 /** What was received, in kobo. */

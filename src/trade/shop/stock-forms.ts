@@ -3,12 +3,10 @@ import { keptForm } from '../../core/kept-form'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
-import { attempt, change, read, save, say, till } from './record'
-import { codeOf, figure, type Item, money, quantity, typed, UNITS } from './rules'
+import { attempt, change, itemNamed, read, save, say, till } from './record'
+import { codeOf, figure, money, quantity, typed, UNITS } from './rules'
 
 const MOST_KOBO = 100_000_000_000
-
-const itemNamed = (id: string) => till.data?.products.find((item) => item.id === id)
 
 // What is typed outlives a reload, and so do the ids: what was stored without an answer is not stored twice.
 
@@ -74,10 +72,8 @@ function take(event: Event): void {
 export const formView = () => (till.form?.kind === 'stock' ? stockForm() : itemForm())
 
 function itemForm() {
-  const { isNew } = till.form as { isNew: boolean }
-  const { name, price, unit, stock, low_stock, sku, active } = openFields().values as ReturnType<
-    typeof itemFields
-  >['values']
+  const { id, isNew } = till.form as { id: string; isNew: boolean }
+  const { name, price, unit, stock, low_stock, sku, active } = itemFields(isNew ? NEW : id).values
   return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
     <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
     ${field({
@@ -117,7 +113,7 @@ function itemForm() {
 function stockForm() {
   const item = itemNamed(till.form!.id)
   if (!item) return nothing
-  const fields = openFields().values as ReturnType<typeof stockFields>['values']
+  const fields = stockFields(item.id).values
   return html`<form id="posStockForm" class="card stack" @input=${take} @submit=${submitStock}>
     <div>
       <h2>${item.name}</h2>
@@ -184,7 +180,7 @@ function submitItem(event: Event): void {
       stock: isNew ? read('pos-stock', () => quantity(values.stock)) / 1000 : 0,
       sku: values.sku.trim() && read('pos-sku', () => codeOf(values.sku)),
       active: isNew || values.active,
-      version: (itemNamed(id) as Item | undefined)?.updated_at ?? null,
+      version: itemNamed(id)?.updated_at ?? null,
     }
     void save(async () => {
       await saveItem(id, data)
