@@ -36,6 +36,8 @@ export interface Place extends Entry {
   item?: string
   /** The form of that id; a UUID unless set. */
   itemForm?: RegExp
+  /** Not open yet: the addresses above show only that somebody is here, and lead nowhere. */
+  closed?: true
   /** Set for a category of the list view: `state.view` is `list` there, and `state.cat` says which. */
   cat?: string
   /** The id of its section; for `home-abroad` that is `homeAbroadView` unless set. */

@@ -61,10 +61,11 @@ export function openAddress(address: string): boolean {
 /** The place that an address names, and the id in it. */
 export function placeAt(address: string): { place: Located; id: string | null } | null {
   const exact =
-    places.find((place) => place.address === address) ?? (address ? placeNamed(address) : undefined)
+    places.find((place) => place.address === address && !place.closed) ??
+    (address ? placeNamed(address) : undefined)
   if (exact) return { place: exact, id: null }
   for (const place of places) {
-    if (!place.item || !address.startsWith(place.item)) continue
+    if (place.closed || !place.item || !address.startsWith(place.item)) continue
     const id = address.slice(place.item.length)
     if ((place.itemForm ?? UUID_FORM).test(id)) return { place, id }
   }

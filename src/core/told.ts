@@ -104,10 +104,10 @@ function lookLater(): void {
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Looking costs a metered line. From two minutes without a touch the pauses grow, and with each answer that does not
- * come, up to eight times as long.
+ * How many times as long a page waits that asks by itself. Looking costs a metered line: from two minutes without a touch
+ * the pauses grow, and with each answer that does not come.
  */
-const care = () => Math.min(8, Math.max(1, failures, (Date.now() - touchedAt) / (2 * MINUTE)))
+export const care = () => Math.min(8, Math.max(1, failures, (Date.now() - touchedAt) / (2 * MINUTE)))
 let touchedAt = Date.now()
 let failures = 0
 

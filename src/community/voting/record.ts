@@ -1,0 +1,160 @@
+import { draftOf, keepDraft } from '../../core/drafts'
+import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
+import { profileComplete } from '../../core/rights'
+import { state } from '../../core/state'
+import { storeBy } from '../../core/store-row'
+import { latestAnswer } from '../../ui/latest'
+import { type Draft, EMPTY, explain, type Filter, type Poll, withMore } from './rules'
+
+export type Question = 'close' | 'report' | 'remove'
+
+const nothingYet = () => ({
+  page: 'list' as 'list' | 'create',
+  filter: 'open' as Filter,
+  polls: [] as Poll[],
+  more: false,
+  isModerator: false,
+  status: '',
+  busy: false,
+  loading: false,
+  loadedAt: 0,
+  /** The poll whose vote waits to be confirmed, and the one about which something is asked. */
+  confirming: '',
+  asking: null as { id: string; about: Question } | null,
+  /** By poll: the chosen answer, whether its results are open, and what was said last. */
+  chosen: {} as Record<string, number>,
+  results: {} as Record<string, boolean>,
+  notes: {} as Record<string, string>,
+})
+/** One poll of its own shows while `state.open` names it. */
+export const voting = nothingYet()
+export const forget = () => void Object.assign(voting, nothingYet())
+
+export function change(more: Partial<typeof voting>): void {
+  Object.assign(voting, more)
+  renderPlace()
+}
+
+const PLACE = 'new poll'
+export const draft = (): Draft => draftOf<Draft>(PLACE) ?? EMPTY
+export function keep(more: Partial<Draft>): void {
+  keepDraft(PLACE, { ...draft(), ...more })
+  renderPlace()
+}
+
+interface Answer {
+  poll: Poll
+  polls: Poll[]
+  more: boolean
+  is_moderator: boolean
+}
+
+const call = (p_action: string, p_poll: string | null, p_data: object, p_id?: string) =>
+  state.sb!.rpc('tav_voting', { p_action, p_poll: p_poll!, p_data: p_data as never, ...(p_id && { p_id }) })
+
+async function ask(action: string, poll: string | null, data: object): Promise<Answer> {
+  const { data: answer, error } = await call(action, poll, data)
+  if (error) throw error
+  return answer as unknown as Answer
+}
+
+// ---- Reading
+
+/** What was asked before a vote does not know of it. */
+let writes = 0
+const newest = latestAnswer(() => [uid(), state.open, voting.filter, voting.page, writes].join())
+
+/** Reads the list afresh, its next page, or as much as the member has opened. */
+export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promise<void> {
+  const { page, busy, filter, polls } = voting
+  if (state.view !== 'voting' || !state.session || !state.sb || busy || page !== 'list') return
+  change({ loading: true })
+  const asked = state.open
+    ? ask('read', state.open, { filter, offset: 0 }).then(({ poll }) => ({
+        ...{ polls: [poll], more: false, is_moderator: poll.is_moderator },
+      }))
+    : pages(what === 'more' ? polls : [], what === 'again' ? polls.length : 1)
+  try {
+    const isTaken = await newest(asked, ({ polls, more, is_moderator }) =>
+      Object.assign(voting, {
+        polls,
+        more,
+        isModerator: is_moderator,
+        ...(what !== 'again' && { status: '' }),
+      }),
+    )
+    if (!isTaken) return
+  } catch (error) {
+    voting.status = explain(error as Error)
+  }
+  change({ loading: false, loadedAt: Date.now() })
+}
+
+async function pages(known: Poll[], atLeast: number) {
+  let polls = known
+  while (true) {
+    const page = await ask('list', null, { filter: voting.filter, offset: polls.length })
+    polls = withMore(polls, page.polls)
+    if (!page.more || !page.polls.length || polls.length >= atLeast) return { ...page, polls }
+  }
+}
+
+// ---- Writing
+
+/** One at a time, for members with a complete profile. Gives the poll as it is now, unless it was refused. */
+async function write(send: () => Promise<Poll>): Promise<Poll | null> {
+  if (voting.busy) return null
+  if (!profileComplete()) {
+    window.TavroCommunity.signIn()
+    return null
+  }
+  const member = uid()
+  writes++
+  change({ busy: true, loading: false })
+  try {
+    const poll = await send()
+    if (member !== uid()) return null
+    const polls = voting.polls.map((one) => (one.id === poll.id ? poll : one))
+    Object.assign(voting, { polls, confirming: '', asking: null, status: '', loadedAt: 0 })
+    return poll
+  } catch (error) {
+    if (member === uid()) voting.status = explain(error as Error)
+    return null
+  } finally {
+    if (member === uid()) change({ busy: false })
+  }
+}
+
+const SAID: Record<string, string> = {
+  vote: 'Your vote has been counted.',
+  report: 'Report sent to moderators.',
+  remove: 'Poll removed from the community.',
+  close: 'Voting is now closed.',
+}
+
+export async function act(action: 'vote' | Question, id: string, data: object = {}): Promise<void> {
+  const poll = await write(async () => (await ask(action, id, data)).poll)
+  if (!poll) return
+  voting.notes[id] = SAID[action]!
+  if (action === 'vote') voting.results[id] = true
+  renderPlace()
+}
+
+/** The page names the new poll, so that it is asked once, also when an answer gets lost. */
+let nextId = crypto.randomUUID()
+
+export async function publish(): Promise<Poll | null> {
+  const { question, options, days } = draft()
+  const poll = await write(async () => {
+    const { row, refused } = await storeBy<Answer>(nextId, () =>
+      call('create', null, { question, options, days }, nextId),
+    )
+    if (!row) throw new Error(refused)
+    return row.poll
+  })
+  if (!poll) return null
+  nextId = crypto.randomUUID()
+  keepDraft(PLACE, null)
+  return poll
+}

@@ -1,0 +1,54 @@
+export interface Poll {
+  id: string
+  question: string
+  author: string
+  owner_id: string
+  options: { number: number; label: string; votes: number }[]
+  total: number
+  /** The reader's own answer. */
+  my_vote: number | null
+  closed: boolean
+  closed_at: string | null
+  closes_at: string
+  removed: boolean
+  removal_reason: string
+  can_manage: boolean
+  is_moderator: boolean
+  report_count: number
+  reported: boolean
+}
+
+export type Filter = 'open' | 'closed' | 'mine' | 'reported'
+
+export const REPORT_REASONS = ['Abusive language', 'Harassment', 'Misleading content', 'Other concern']
+
+/** A poll that is being written. */
+export interface Draft {
+  question: string
+  options: string[]
+  days: string
+}
+export const EMPTY: Draft = { question: '', options: ['', ''], days: '3' }
+
+export const isDone = ({ closed, removed }: Poll) => closed || removed
+
+export const votesOf = ({ total }: Poll) => `${total} ${total === 1 ? 'vote' : 'votes'}`
+
+/** Rounded each for itself: together they need not be 100. */
+export const shareOf = (votes: number, total: number) => (total ? Math.round((100 * votes) / total) : 0)
+
+/** The held polls with those of the next page that are new: a poll asked meanwhile has moved the others down. */
+export const withMore = (held: Poll[], page: Poll[]) => [
+  ...held,
+  ...page.filter((one) => !held.some(({ id }) => id === one.id)),
+]
+
+/** Refusals that are written for members; everything else would tell them nothing. */
+const FOR_MEMBERS =
+  /^(Sign in|Finish your profile|Your account|You |Each |Write |Use |Add |Choose |Voting |Only |This poll|Please)/
+const INNER = /schema|relation|syntax|permission denied/i
+
+export const explain = ({ message = '' }: { message?: string }) =>
+  FOR_MEMBERS.test(message) && !INNER.test(message)
+    ? message
+    : 'Could not complete that. Check your connection and try again.'

@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const SHOTS = process.env.SHOTS
+const shot = async (page: Page, name: string) => {
+  if (SHOTS) await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
+}
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const open = async (page: Page, poll?: string) => {
+  await page.goto('/')
+  await page.evaluate((poll) => window.TavroCommunity.openVoting(poll), poll)
+  await expect(page.getByRole('heading', { name: 'Community Voting' })).toBeVisible()
+}
+
+test('a member asks, another votes once, and a moderator removes what does not belong there', async ({
+  town,
+  memberPage,
+  page: visitor,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_voting/)
+  const asker = await memberPage(await town.member({ firstName: 'Olabisi' }))
+  await open(asker)
+  await press(asker, '＋ Create a poll')
+  await asker.getByLabel('Your question').fill('Which day for the market?')
+  await asker.getByRole('textbox', { name: 'Answer 1' }).fill('Friday')
+  await asker.getByRole('textbox', { name: 'Answer 2' }).fill('Nobody cares')
+  await press(asker, '＋ Add answer')
+  await asker.getByRole('textbox', { name: 'Answer 3' }).fill('friday')
+  await press(asker, 'Remove answer 2')
+  await shot(asker, 'vote-create')
+  await expectAccessible(asker, '#communityVotingView')
+  await press(asker, 'Publish poll')
+  await expect(asker.getByRole('alert')).toHaveText('Each answer must be different from the others.')
+  await asker.getByRole('textbox', { name: 'Answer 2' }).fill('Saturday')
+  await press(asker, 'Publish poll')
+  await expect(asker).toHaveURL(/#vote-[0-9a-f-]{36}$/)
+  const poll = asker.url().slice(-36)
+  await expect(asker.getByRole('button', { name: '← All polls' })).toBeVisible()
+  await expect(asker.getByRole('button', { name: /Report/ })).toHaveCount(0)
+
+  const voter = await memberPage(await town.member())
+  await open(voter)
+  const card = (page: Page) => page.locator(`[data-poll="${poll}"]`)
+  await card(voter).getByRole('radio', { name: 'Friday' }).check()
+  await card(voter).getByRole('button', { name: 'Vote', exact: true }).click()
+  await expect(card(voter).getByText('Vote for “Friday”?')).toBeVisible()
+  await card(voter).getByRole('radio', { name: 'Saturday' }).check()
+  await expect(card(voter).getByText('Vote for “Friday”?')).toHaveCount(0)
+  await card(voter).getByRole('button', { name: 'Vote', exact: true }).click()
+  await press(voter, 'Confirm my vote')
+  await expect(card(voter).getByText('✓ Your vote: Saturday')).toBeVisible()
+  await expect(card(voter).getByText('1 · 100%')).toBeVisible()
+  await expect(card(voter).getByRole('radio')).toHaveCount(0)
+  await expectAccessible(voter, '#communityVotingView')
+  await shot(voter, 'vote-list')
+  await press(voter, 'Report poll')
+  await voter.getByLabel('Why are you reporting this poll?').selectOption('Misleading content')
+  await press(voter, 'Send report')
+  await expect(card(voter).getByText('Report sent to moderators.')).toBeVisible()
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await open(moderator, poll)
+  await press(moderator, 'Remove poll · 1 reports')
+  await moderator.getByLabel('Reason for removing this poll').fill('Asked twice')
+  await press(moderator, 'Remove poll')
+  await expect(card(moderator).getByText('Removed by a moderator. Asked twice')).toBeVisible()
+  await shot(moderator, 'vote-removed')
+  // It leaves the open polls by itself, as every news does.
+  await press(voter, 'Refresh')
+  await expect(card(voter)).toHaveCount(0)
+
+  await open(visitor)
+  await expect(visitor.getByText('Have your say')).toBeVisible()
+  // Nothing leads there yet.
+  await visitor.goto(`/#vote-${poll}`)
+  await visitor.reload()
+  await expect(visitor.getByRole('heading', { name: 'Community Voting' })).toHaveCount(0)
+})
