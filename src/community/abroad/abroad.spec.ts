@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -36,8 +36,28 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await expect(dara.getByText('1 in Arkelo · 0 abroad')).toBeVisible()
   await expect(dara.getByText('No messages yet. Say hello to your group.')).toBeVisible()
 
+  // The page is still reading while the introduction is saved.
   await openHub(eniola, 'Join a group')
+  await expect(eniola.getByText('1 in Arkelo')).toBeVisible()
+  let release = () => {}
+  const saved = new Promise<void>((done) => {
+    release = done
+  })
+  const late = async (route: Route) => {
+    const response = await route.fetch()
+    await saved
+    await route.fulfill({ response })
+  }
+  await eniola.route('**/rpc/home_abroad_data', late, { times: 1 })
+  const reading = eniola.waitForRequest('**/rpc/home_abroad_data')
+  await eniola.goto('/#calendar')
+  await eniola.goto('/#home-abroad')
+  await reading
+  const saving = eniola.waitForResponse('**/rpc/home_abroad_save')
   await introduce(eniola, 'Arkelo culture', '')
+  await saving
+  release()
+  await expect(eniola.getByText('2 in Arkelo')).toBeVisible()
   await expect(eniola.getByText('No messages yet.')).toBeVisible()
   await dara.getByRole('button', { name: 'Add 👋' }).click()
   await dara.getByLabel('Message', { exact: true }).pressSequentially(' Who dances?')

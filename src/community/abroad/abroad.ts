@@ -77,6 +77,12 @@ export default {
   enter: { 'home-abroad': () => hub.loaded && load() },
   leave: { 'home-abroad': followCircle },
   refresh: () => hub.error && load(),
+  back() {
+    if (hub.form) closeIntroduction()
+    else if (hub.tab !== 'overview') openTab('overview')
+    else return false
+    return true
+  },
   signedOut() {
     readFor = null
     closePostForm()

@@ -30,7 +30,7 @@ export function followCircle(): void {
   if (wanted === following) return
   end()
   following = wanted
-  hub.circle = null
+  Object.assign(hub, { circle: null, circleFailed: false })
   end = wanted ? whenTold('circle', unhurried(read), 5 * SECOND) : () => {}
 }
 

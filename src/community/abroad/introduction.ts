@@ -6,7 +6,7 @@ import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { saveIntroduction } from './data'
 import { act, change, hub, load } from './record'
-import { type Details, FREE, TOPICS, ZONES } from './rules'
+import { type Details, FREE, type Introduction, TOPICS, ZONES } from './rules'
 
 const NEW: Details = {
   ...{ side: 'arkelo', introduction: '', country: '', teach: '', learn: '' },
@@ -44,22 +44,22 @@ export function closeIntroduction(): void {
 function save(event: Event): Promise<void> {
   event.preventDefault()
   const { consent, ...details } = fields.values
+  const mine = { ...(details as Details), circle: hub.form!.circle, enabled: true }
   return act(async () => {
-    await saveIntroduction({ ...(details as Details), circle: hub.form!.circle, enabled: true })
-    fields.forget()
-    await leaveFor('Your details are saved. Welcome to your group!')
+    await saveIntroduction(mine)
+    await showSaved(mine, 'Your details are saved. Welcome to your group!')
   })
 }
 
 export const hide = () =>
   act(async () => {
     await saveIntroduction({ enabled: false })
-    fields.forget()
-    await leaveFor('Your details are hidden. You have left the group.')
+    await showSaved({ ...hub.mine!, enabled: false }, 'Your details are hidden. You have left the group.')
   })
 
-async function leaveFor(status: string): Promise<void> {
-  change({ form: null, tab: 'circles', circle: null })
+async function showSaved(mine: Introduction, status: string): Promise<void> {
+  fields.forget()
+  change({ mine, form: null, tab: 'circles' })
   await load()
   hub.status = status
   bringToTop(byId('homeAbroadView'))

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
 import { isMeKnown, profileComplete } from '../../core/rights'
 import { optionsOf } from '../../ui/field'
@@ -40,7 +41,7 @@ export const people = () => html`
               )}
             </select>
           </div>
-          <div class="ha-cards">${directory()}</div>`
+          <div class="ha-cards">${guard([hub.members, hub.filter, hub.loaded, hub.error], directory)}</div>`
       : isMeKnown()
         ? html`<div><button class="btn primary" type="button" data-ha="sign-in">Sign in to see members</button></div>`
         : loading

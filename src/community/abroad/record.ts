@@ -51,12 +51,12 @@ export const ownCircle = () => (hub.mine?.enabled ? hub.mine.circle : '')
 
 /** Reads introductions and counts. Whoever asks while that runs gets one more reading, with what was saved meanwhile. */
 export const load = merged(async () => {
-  const member = uid()
+  const [member, { mine }] = [uid(), hub]
   if (!state.sb || !profileComplete()) return undefined
   try {
     const read = await readHub(hub.mark)
-    if (member !== uid()) return undefined
-    if (read.mine?.circle !== hub.mine?.circle) hub.circle = null
+    // What was saved meanwhile is newer, and is read next.
+    if (member !== uid() || mine !== hub.mine) return undefined
     change({ members: hub.members, ...read, loaded: true, loadedAt: Date.now(), error: '' })
   } catch {
     if (member !== uid()) return undefined

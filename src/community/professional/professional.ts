@@ -5,7 +5,7 @@ import { profileComplete } from '../../core/rights'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
-import { change, searchFor } from './record'
+import { change, network, searchFor } from './record'
 import { drawNetwork } from './view'
 import '../community.css'
 import './professional.css'
@@ -50,6 +50,11 @@ export default {
     'data-pn-cancel': () => change({ joining: false, status: '' }),
     'data-pn-find': find,
     'data-pn-chat': ask,
+  },
+  back() {
+    const { joining } = network
+    if (joining) change({ joining: false, status: '' })
+    return joining
   },
   signedOut: () => change({ joining: false, status: '' }),
 } satisfies Feature
