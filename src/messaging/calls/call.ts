@@ -1,3 +1,4 @@
+import { Refusal } from '../../core/call'
 import { uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { merged } from '../../ui/merged'
@@ -13,7 +14,6 @@ import {
 } from '../../ui/room/room'
 import { startSound } from '../../ui/sound'
 import { toast } from '../../ui/toast'
-import { Refusal } from '../call'
 import { act, callInfo, endForAll, lastWords, passTo, startCall } from './data'
 import { hideCard } from './incoming'
 import { type Call, now } from './now'

@@ -1,9 +1,9 @@
+import { call, Refusal } from '../../core/call'
 import { config } from '../../core/config'
 import type { Database } from '../../core/database.types'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import type { Pass } from '../../ui/room/room'
-import { call, Refusal } from '../call'
 import type { Info, Invitation, LogRow } from './rules'
 
 const FIRST = 'Sign in and finish your profile before calling.'

@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html'
+import { Refusal } from '../../core/call'
 import { profileComplete } from '../../core/rights'
 import { icon } from '../../ui/icon'
 import { type OwnTrack, openMicrophone, Room } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
 import { toast } from '../../ui/toast'
-import { Refusal } from '../call'
 import { passTo, roomCall } from './data'
 import './calls.css'
 

@@ -1,5 +1,5 @@
+import { Refusal } from '../../core/call'
 import { isSound } from '../../ui/room/room'
-import { Refusal } from '../call'
 import { hear } from './call'
 import { act, callInfo, candidates, invite } from './data'
 import { type Call, now } from './now'

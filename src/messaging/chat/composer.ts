@@ -1,6 +1,6 @@
+import { explain, Refusal } from '../../core/call'
 import { clipWithoutNotes } from '../../lib/private-clip'
 import { shrink } from '../../ui/pictures'
-import { explain, Refusal } from '../call'
 import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'
 import { dropFile, sent, textOf } from './draft'
 import { type Chosen, chat, type Talk } from './record'

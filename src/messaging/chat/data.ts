@@ -1,6 +1,6 @@
+import { call } from '../../core/call'
 import { state } from '../../core/state'
 import { uploadFile, type Way } from '../../core/upload'
-import { call } from '../call'
 import type { Message, Snapshot, Thread } from './rules'
 
 const BUCKET = 'tavro-chat'

@@ -1,5 +1,5 @@
+import { explain } from '../../core/call'
 import { SECOND } from '../../lib/time'
-import { explain } from '../call'
 import { addressOf } from './data'
 import { chat, type Opened, type Talk } from './record'
 import type { Attachment } from './rules'

@@ -1,6 +1,6 @@
+import { explain } from '../../core/call'
 import { renderPlace } from '../../core/frame'
 import { latestAnswer } from '../../ui/latest'
-import { explain } from '../call'
 import { findContacts, requestChat } from './data'
 import { chat } from './record'
 import { leaveTalk, openTalk } from './talk'

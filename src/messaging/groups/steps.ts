@@ -1,7 +1,7 @@
+import { explain, Refusal } from '../../core/call'
 import { latestAnswer } from '../../ui/latest'
 import { merged } from '../../ui/merged'
 import { isAtEnd, toEnd } from '../../ui/scroll'
-import { explain, Refusal } from '../call'
 import {
   changeGroup,
   createGroup,

@@ -1,6 +1,6 @@
-import type { Database } from '../core/database.types'
-import { profileComplete } from '../core/rights'
-import { state } from '../core/state'
+import type { Database } from './database.types'
+import { profileComplete } from './rights'
+import { state } from './state'
 
 type Functions = Database['public']['Functions']
 
