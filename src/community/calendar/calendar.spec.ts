@@ -134,9 +134,7 @@ test('a member buys a ticket, leaves the list and comes back to it without payin
   await page.getByRole('dialog').getByRole('button', { name: /1,500/ }).click()
   await page.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(page.getByRole('dialog')).toContainText('₦1,500')
-
-  await page.goto(`/#event-${event!.id}`)
-  await page.reload()
+  await page.getByRole('button', { name: 'Done' }).click()
   await page.getByRole('button', { name: '✓ I’m coming · from Arkelo' }).click()
   await page.getByRole('button', { name: 'I’m not coming' }).click()
   await expect(page.getByText('Okay, we’ve taken you off the list.')).toBeVisible()

@@ -21,3 +21,5 @@ export function closePanel(): boolean {
 
 /** Under this name the tab remembers which payment it has left for. */
 export const LEFT_FOR = 'tavpay-ref'
+/** And under this one from which place. */
+export const LEFT_FROM = 'tavpay-from'

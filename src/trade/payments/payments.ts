@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { config } from '../../core/config'
 import type { Feature } from '../../core/feature'
+import { addressNow } from '../../core/places'
 import { state } from '../../core/state'
 import { naira } from '../../lib/money'
 import { SECOND } from '../../lib/time'
@@ -12,7 +13,7 @@ import { field } from '../../ui/field'
 import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { startPayment } from './data'
-import { closePanel, LEFT_FOR, openPanel } from './panel'
+import { closePanel, LEFT_FOR, LEFT_FROM, openPanel } from './panel'
 import {
   buttonOf,
   type Checkout,
@@ -147,6 +148,7 @@ async function pay(event: Event): Promise<void> {
     // Closed meanwhile: whoever changed their mind is not taken away.
     if (mine !== paying) return
     keep(LEFT_FOR, reference, 'tab')
+    keep(LEFT_FROM, addressNow(location.hash), 'tab')
     location.assign(address)
     setTimeout(stay, 20 * SECOND)
   } catch (error) {

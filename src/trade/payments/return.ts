@@ -1,8 +1,10 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/feature'
-import { keep } from '../../ui/storage'
+import { render } from '../../core/frame'
+import { openAddress } from '../../core/places'
+import { keep, recall } from '../../ui/storage'
 import { outcomeOf } from './data'
-import { closePanel, LEFT_FOR, openPanel } from './panel'
+import { closePanel, LEFT_FOR, LEFT_FROM, openPanel } from './panel'
 import { CHECKING, notConfirmed, type Receipt, receiptOf } from './rules'
 
 // The payment service sends the payer back to the site with the payment's name in the address.
@@ -24,7 +26,12 @@ function openReceipt(reference: string) {
   const panel = openPanel({ title: CHECKING.title, mayClose: (beside) => beside || !checking })
   const draw = (receipt: Receipt) => {
     panel.element.classList.toggle('pay-checking', checking)
-    panel.draw(body(receipt, reference, checking ? undefined : panel.close), receipt)
+    panel.draw(body(receipt, reference, checking ? undefined : goOn), receipt)
+  }
+  // To the event, or whatever else was paid for.
+  const goOn = () => {
+    panel.close()
+    if (openAddress(recall(LEFT_FROM, 'tab') ?? '')) render()
   }
   draw(CHECKING)
   return (receipt: Receipt) => {
@@ -33,16 +40,16 @@ function openReceipt(reference: string) {
   }
 }
 
-const body = ({ logo, text }: Receipt, reference: string, close?: () => void) => html`
+const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void) => html`
   <div class="stack" role="status">
     <p class="pay-lead"><span class="pay-logo" aria-hidden="true">${logo}</span>${text}</p>
-    ${close ? nothing : html`<p class="loading"></p>`}
+    ${goOn ? nothing : html`<p class="loading"></p>`}
     <small class="pay-reference">Reference: ${reference}</small>
   </div>
   ${
-    close
+    goOn
       ? html`<div class="actions">
-          <button class="btn primary" type="button" data-tavpay="close" @click=${close}>Done</button>
+          <button class="btn primary" type="button" data-tavpay="close" @click=${goOn}>Done</button>
         </div>`
       : nothing
   }`
