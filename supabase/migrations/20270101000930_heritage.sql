@@ -257,8 +257,9 @@ begin
   end if;
   update tav_heritage_entries set status = p_action, review_note = note where id = p_id;
   update tav_heritage_reports set resolved = true where entry_id = p_id and not resolved;
-  perform app.log_action(case p_action when 'published' then 'published a heritage entry of'
-    when 'changes' then 'asked for changes to a heritage entry of' else 'withdrew a heritage entry of' end,
+  perform app.log_action(
+    case p_action when 'published' then 'published' when 'changes' then 'asked for changes to' else 'withdrew' end
+      || ' a heritage entry' || case when entry.author_id is null then '' else ' of' end,
     entry.author_id, entry.title);
 end $$;
 grant execute on function public.tav_heritage_review to authenticated;

@@ -3,11 +3,11 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { draftsFor } from '../../core/drafts'
 import { isMine, uid } from '../../core/people'
+import { button } from './controls'
 import { decide, readDesk, readMine } from './data'
 import { isShown, redrawPanel, type Screen, show } from './panel'
 import { change, heritage, listedOf, load } from './record'
 import { ACCOUNTS, type Entry } from './rules'
-import { button } from './view'
 
 /** Shows a list once it has been read, unless the member has gone on meanwhile. */
 async function openList(

@@ -3,11 +3,12 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { draftsFor } from '../../core/drafts'
 import { copyText, shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
+import { accountTag, landscape } from './card'
+import { button, saveButton } from './controls'
 import { report, withAddresses } from './data'
 import { isShown, type Screen, show } from './panel'
 import { change, entryOf } from './record'
 import { type Entry, isComparison, type Medium } from './rules'
-import { accountTag, button, landscape, saveButton } from './view'
 
 /** Says something in front of whatever is open, and on the page for later. */
 export function say(notice: string): void {

@@ -8,9 +8,9 @@ import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
-import { attach, placeFor, submit, upload } from './data'
+import { accountOptions, button } from './controls'
+import { attach, submit } from './data'
 import { isShown, type Screen, show } from './panel'
-import { prepared, WrongFile } from './prepare'
 import { change, load } from './record'
 import {
   COLLECTIONS,
@@ -22,7 +22,7 @@ import {
   problemWith,
   TYPES,
 } from './rules'
-import { accountOptions, button } from './view'
+import { deliverFile, progress, say, sending, stopSending } from './sending'
 
 const EMPTY = {
   ...{
@@ -47,23 +47,11 @@ const typedOf = (entry: Entry) => ({
 
 const files = keptFiles<File>('heritage files', () => change({}))
 
-/** One submission at a time, also when the panel is closed meanwhile. */
-let busy = false
-let status = ''
-let wrong = ''
-let travelling: { share: number; stop: AbortController } | null = null
-
-function say(sentence: string, at = ''): void {
-  status = sentence
-  wrong = at
-  change({})
-}
-
 /** A new contribution, or the text of one that is there. */
 export function openForm(entry?: Entry): void {
   const fields = keptForm(`heritage ${entry?.id ?? 'new'}`, () => (entry ? typedOf(entry) : EMPTY))
   let consent = false
-  if (!busy) [status, wrong] = ['', '']
+  if (!sending.busy) Object.assign(sending, { status: '', wrong: '' })
   const screen: Screen = {
     title: entry ? 'Edit contribution' : 'Share a memory',
     holds: true,
@@ -79,7 +67,7 @@ export function openForm(entry?: Entry): void {
 
   async function send(event: Event): Promise<void> {
     event.preventDefault()
-    if (busy) return
+    if (sending.busy) return
     const typed = fields.values
     const chosen = entry ? [] : files.items.map(({ file }) => file)
     const problem = problemWith(typed, chosen)
@@ -89,17 +77,17 @@ export function openForm(entry?: Entry): void {
       return
     }
     const me = uid()
-    busy = true
+    sending.busy = true
     try {
       await deliver(typed, chosen)
     } catch (error) {
       const reason = (error as Error).message || 'Could not save. Please try again.'
-      busy = false
+      sending.busy = false
       say(reason)
       if (me === uid() && !isShown(screen)) toast(reason)
       return
     }
-    busy = false
+    sending.busy = false
     say('')
     if (me !== uid()) return
     fields.forget()
@@ -127,36 +115,6 @@ export function openForm(entry?: Entry): void {
   }
 }
 
-/** Files that have arrived, or may have: what is sent again with its contribution does not travel twice. */
-const travelled = new WeakMap<File, { entry: string; path: string; ready: Blob; hasArrived?: true }>()
-
-async function deliverFile(entry: string, file: File, words: string): Promise<string> {
-  const known = travelled.get(file)
-  const ready = known?.ready ?? (await prepared(file))
-  const one = known?.entry === entry ? known : { entry, ready, path: placeFor(entry, ready) }
-  travelled.set(file, one)
-  if (one.hasArrived) return one.path
-  travelling = { share: 0, stop: new AbortController() }
-  say(words)
-  try {
-    await upload(one.path, ready, { signal: travelling.stop.signal, onProgress })
-  } catch (error) {
-    throw error instanceof WrongFile ? error : new Error(NOT_UPLOADED)
-  } finally {
-    travelling = null
-  }
-  one.hasArrived = true
-  return one.path
-}
-const NOT_UPLOADED =
-  'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
-
-function onProgress(share: number): void {
-  if (!travelling || Math.round(share * 100) === Math.round(travelling.share * 100)) return
-  travelling.share = share
-  change({})
-}
-
 const SAVED = 'Your contribution is saved and waiting for an editor. It is not public yet.'
 const thanks: Screen = {
   title: 'Thank you',
@@ -172,7 +130,7 @@ function form(
   send: (event: Event) => void,
 ) {
   const text = (name: keyof typeof EMPTY, label: string, rules: object) =>
-    field({ name, id: `ht-${name}`, label, value: typed[name], wrong: wrong === name, ...rules })
+    field({ name, id: `ht-${name}`, label, value: typed[name], wrong: sending.wrong === name, ...rules })
   return html`<form id="htForm" class="stack" @input=${take} @submit=${send}>
     <p>
       Send a story, word, photograph or interview for review. It stays private to you and content editors until approved. Do
@@ -221,21 +179,11 @@ function form(
       consent,
       true,
     )}
-    <p id="htFormStatus" class="status" role="status">${status}</p>
-    ${
-      travelling
-        ? html`<div class="row-of">
-            <progress max="100" .value=${Math.round(travelling.share * 100)} aria-label="Upload"></progress>
-            <button class="btn small" type="button" @click=${() => travelling?.stop.abort(new WrongFile(STOPPED))}>
-              Stop
-            </button>
-          </div>`
-        : nothing
-    }
-    <div class="actions"><button class="btn primary" type="submit" ?disabled=${busy}>Send for review</button></div>
+    <p id="htFormStatus" class="status" role="status">${sending.status}</p>
+    ${progress()}
+    <div class="actions"><button class="btn primary" type="submit" ?disabled=${sending.busy}>Send for review</button></div>
   </form>`
 }
-const STOPPED = 'Your text is saved. The files were not sent.'
 
 const choosing = () => html`<div class="field">
   <label for="ht-files">Add up to two files (optional)</label>
@@ -248,7 +196,7 @@ const choosing = () => html`<div class="field">
       type="file"
       multiple
       accept=${TYPES.join()}
-      ?disabled=${busy}
+      ?disabled=${sending.busy}
       @change=${choose}
     />
   </div>
@@ -265,7 +213,7 @@ const choosing = () => html`<div class="field">
           class="icon-btn"
           type="button"
           aria-label="Remove ${one.file.name}"
-          ?disabled=${busy}
+          ?disabled=${sending.busy}
           @click=${() => files.remove(one)}
         >
           <span class="sr">×</span>${icon('close')}
@@ -280,6 +228,6 @@ function choose({ target }: Event): void {
 }
 
 export function forgetForm(): void {
-  travelling?.stop.abort(new WrongFile(STOPPED))
+  stopSending()
   if (files.count) files.clear()
 }

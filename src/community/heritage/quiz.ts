@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { uid } from '../../core/people'
 import { keep } from '../../ui/storage'
+import { button } from './controls'
 import { redrawPanel, type Screen, show } from './panel'
 import { QUESTIONS } from './rules'
-import { button } from './view'
 
 /** Where the member is in the quiz; the answer to the question that shows, once it is given. */
 const quiz = { position: 0, score: 0, answer: null as number | null }

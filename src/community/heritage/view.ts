@@ -5,29 +5,19 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { remembered } from '../../lib/remembered'
-import { clip, count } from '../../lib/text'
+import { count } from '../../lib/text'
 import { lagosToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { watchListEnd } from '../../ui/list-end'
+import { card } from './card'
+import { accountOptions, button } from './controls'
 import { TavroLeaders } from './leaders'
 import { change, heritage, PAGE, want } from './record'
-import {
-  ACCOUNTS,
-  type Account,
-  COLLECTIONS,
-  dateOf,
-  type Entry,
-  factOf,
-  hasTimeline,
-  matching,
-  timelineOf,
-} from './rules'
+import { COLLECTIONS, dateOf, type Entry, factOf, hasTimeline, matching, timelineOf } from './rules'
 import '../community.css'
 import './heritage.css'
-import hills1 from './heritage-assets/arkelo-hills-1.webp'
-import hills2 from './heritage-assets/arkelo-hills-2.webp'
 
 const found = remembered(matching)
 
@@ -86,9 +76,6 @@ export function drawHeritage(section: HTMLElement): void {
 const NONE: never[] = []
 /** The next cards come while the member reads towards them. */
 const watchEnd = watchListEnd(() => change({ shown: heritage.shown + PAGE }))
-
-export const button = (action: string, label: unknown, style = '', id = '') =>
-  html`<button class="btn ${style}" type="button" data-ht=${action} data-id=${id}>${label}</button>`
 
 const guide = html`<div class="ht-about soft">
   <p>
@@ -153,8 +140,6 @@ const tools = () => html`<div class="card ht-tools">
   </div>
 </div>`
 
-export const accountOptions = Object.entries(ACCOUNTS).map(([account, [name]]) => [account, name] as const)
-
 function status(matches: number): string {
   const { error, loading, notice, wanted } = heritage
   if (error || notice) return error || notice
@@ -193,57 +178,3 @@ function empty() {
     ${button('contribute', 'Share a memory')}
   </div>`
 }
-
-// ---- One entry
-
-export const accountTag = (account: Account) =>
-  html`<span class="tag ${ACCOUNTS[account][1]}">${ACCOUNTS[account][0]}</span>`
-
-export function saveButton({ id, title }: Entry) {
-  const isSaved = heritage.saved.has(id)
-  return html`<button
-    class="btn small"
-    type="button"
-    data-ht="save"
-    data-id=${id}
-    aria-pressed=${isSaved}
-    aria-label="${isSaved ? 'Unsave' : 'Save'} ${title}"
-  >
-    ${isSaved ? '★ Saved' : '☆ Save'}
-  </button>`
-}
-
-const LANDSCAPES = {
-  1: [hills1, 'Granite slopes and vegetation at Arkelo Hills'],
-  2: [hills2, 'Rounded granite boulders and trees at Arkelo Hills'],
-} as const
-
-/** A picture of the hills; `around` may make a button of it. */
-export function landscape(photo: 1 | 2, around = (picture: unknown) => picture) {
-  const [address, alt] = LANDSCAPES[photo]
-  return html`<figure class="ht-landscape">
-    ${around(html`<img src=${address} width="1280" height="853" loading="lazy" alt=${alt} />`)}
-    <figcaption>
-      <small>Arkelo Hills. Present-day landscape, not an archival photograph of the event described.</small>
-      <small>Sample drawing made for Tavro, 1280 by 853 pixels.</small>
-    </figcaption>
-  </figure>`
-}
-
-const card = (entry: Entry) => html`<article class="card ht-card">
-  ${
-    entry.photo
-      ? landscape(
-          entry.photo,
-          (picture) => html`<button type="button" data-ht="open" data-id=${entry.id}>${picture}</button>`,
-        )
-      : nothing
-  }
-  <p>
-    ${accountTag(entry.account_type)}
-    <small>${COLLECTIONS[entry.category]}${entry.year ? ` · ${dateOf(entry)}` : nothing}</small>
-  </p>
-  <h3><button class="name" type="button" data-ht="open" data-id=${entry.id}>${entry.title}</button></h3>
-  <p class="ht-gist">${clip(entry.body, 190).replace(/\n\s*\n/g, '\n')}</p>
-  <footer class="row-of"><small>${entry.credit}</small>${saveButton(entry)}</footer>
-</article>`
