@@ -34,9 +34,12 @@ create table app.home_abroad_messages (
   -- Stays for a review when the message is removed, and is shown to nobody.
   body       text not null check (char_length(body) between 1 and 1000),
   created_at timestamptz not null default clock_timestamp(),
-  removed_at timestamptz
+  removed_at timestamptz,
+  -- Later than that of every change before it in the group: whoever writes holds the group's row.
+  changed_at timestamptz not null default clock_timestamp()
 );
 create index on app.home_abroad_messages (circle, created_at desc, id);
+create index on app.home_abroad_messages (circle, changed_at desc);
 create index on app.home_abroad_messages (author_id);
 
 create table app.home_abroad_reports (
@@ -59,12 +62,18 @@ end $$;
 
 -- Introductions ---------------------------------------------------------------------------------------------
 
+-- Another one whenever a row has come, gone or changed.
+create function app.mark_of(p_changes timestamptz[]) returns text
+language sql immutable as $$
+  select count(*) || ' ' || coalesce(sum(extract(epoch from change)), 0) from unnest(p_changes) change
+$$;
+
 -- A page that is open asks again and again: `p_known` is the mark of the list that it has, which then stays at home.
 create function public.home_abroad_data(p_known text default null) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.chat_member();
-  mark text := (select count(*) || ' ' || coalesce(max(changed_at)::text, '') from home_abroad_members);
+  mark text := (select app.mark_of(array_agg(changed_at)) from home_abroad_members);
 begin
   return jsonb_build_object(
     'mark', mark,
@@ -161,10 +170,29 @@ grant execute on function public.home_abroad_save to authenticated;
 
 -- Groups ----------------------------------------------------------------------------------------------------
 
--- What members of the group see of it. Whoever runs the site joins like everybody else.
-create function app.circle_view(p_circle text, p_member uuid) returns jsonb
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select jsonb_build_object(
+-- The latest messages, or those that have changed since.
+create function app.circle_messages(p_circle text, p_since timestamptz) returns setof app.home_abroad_messages
+language plpgsql stable security definer set search_path = app, pg_temp as $$
+begin
+  if p_since is null then
+    return query select * from home_abroad_messages where circle = p_circle order by created_at desc, id limit 200;
+  else
+    return query select * from home_abroad_messages where circle = p_circle and changed_at > p_since
+      order by changed_at desc limit 200;
+  end if;
+end $$;
+
+-- What members of the group see of it; whoever runs the site joins like everybody else. A page that is open hands back
+-- what `known` says, and is told only what is new.
+create function app.circle_view(p_circle text, p_member uuid, p_known jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  crowd text := (select app.mark_of(array_agg(changed_at)) from home_abroad_members where enabled and circle = p_circle);
+begin
+  return jsonb_build_object(
+    'known', jsonb_build_object('people', crowd, 'messages', (
+      select coalesce(max(changed_at), '-infinity') from home_abroad_messages where circle = p_circle
+    )),
     'messages', (
       select coalesce(jsonb_agg(jsonb_build_object(
         'id', id,
@@ -176,17 +204,14 @@ language sql stable security definer set search_path = public, app, pg_temp as $
         'reported', exists (select from home_abroad_reports where message_id = id and member_id = p_member),
         'reports', (select count(*) from home_abroad_reports where message_id = id)
       ) order by created_at, id), '[]')
-      from (
-        select * from home_abroad_messages where circle = p_circle order by created_at desc, id limit 200
-      ) latest
-    ),
-    'people', (
-      select coalesce(jsonb_agg(jsonb_build_object('display_name', app.display_name(member_id), 'side', side)
-        order by joined_at, member_id), '[]')
-      from home_abroad_members where enabled and circle = p_circle
+      from app.circle_messages(p_circle, (p_known ->> 'messages')::timestamptz)
     )
-  )
-$$;
+  ) || case when crowd = p_known ->> 'people' then '{}' else jsonb_build_object('people', (
+    select coalesce(jsonb_agg(jsonb_build_object('display_name', app.display_name(member_id), 'side', side)
+      order by joined_at, member_id), '[]')
+    from home_abroad_members where enabled and circle = p_circle
+  )) end;
+end $$;
 
 -- `p_id` is that of a new message: sent again, because its answer was lost, it is there once.
 create function public.home_abroad_circle(
@@ -200,10 +225,13 @@ begin
   if not exists (select from home_abroad_members where member_id = me and enabled and circle = p_circle) then
     raise exception 'Join this group to read and write in it.';
   end if;
+  if p_action <> 'read' then
+    perform from home_abroad_circles where id = p_circle for no key update;
+  end if;
 
   if p_action = 'send' then
     if exists (select from home_abroad_messages where id = p_id and author_id = me) then
-      return app.circle_view(p_circle, me);
+      return app.circle_view(p_circle, me, p_data -> 'known');
     end if;
     perform app.home_abroad_writer();
     if (select paused from home_abroad_circles where id = p_circle) then
@@ -220,7 +248,7 @@ begin
       raise exception 'Choose a message of this group.';
     end if;
     if message.removed_at is not null then
-      return app.circle_view(p_circle, me);
+      return app.circle_view(p_circle, me, p_data -> 'known');
     end if;
     if p_action = 'report' then
       if message.author_id = me then
@@ -229,13 +257,14 @@ begin
       perform app.keep_pace('chat reports', 30, '1 minute');
       insert into home_abroad_reports (message_id, member_id) values (message.id, me) on conflict do nothing;
       if found then
+        update home_abroad_messages set changed_at = clock_timestamp() where id = message.id;
         perform app.report_author(message.author_id, 'A message in a Home & Abroad group. Ask the reporter what it said.');
       end if;
     else
       if message.author_id <> me and not app.is_site_admin() then
         raise exception 'Only the author can remove this message.';
       end if;
-      update home_abroad_messages set removed_at = now() where id = message.id;
+      update home_abroad_messages set removed_at = now(), changed_at = clock_timestamp() where id = message.id;
       if message.author_id <> me then
         perform app.log_action('removed a group message by', message.author_id, null);
       end if;
@@ -248,6 +277,6 @@ begin
   if p_action <> 'read' then
     perform app.tell_circle(p_circle);
   end if;
-  return app.circle_view(p_circle, me);
+  return app.circle_view(p_circle, me, p_data -> 'known');
 end $$;
 grant execute on function public.home_abroad_circle to authenticated;

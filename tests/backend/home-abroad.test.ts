@@ -21,6 +21,7 @@ const inGroup = (action: string, data: object = {}, group = 'heritage') =>
 interface View {
   messages: { id: string; body: string; display_name: string; reported: boolean; reports: number }[]
   people: { side: string }[]
+  known: object
 }
 interface Hub {
   mark: string
@@ -90,6 +91,18 @@ test('a message is read by its group alone, reported without its words, and leav
   expect(await town.try(people.bola!, inGroup('remove', { message: id }))).toMatch('Only the author')
   const removed = await view('ada', inGroup('remove', { message: id }))
   expect(removed.messages.at(-1)).toMatchObject({ id, body: 'Message removed' })
+})
+
+test('a page that is open is told only what is new', async () => {
+  await view('ada', inGroup('send', { body: 'Old' }))
+  const { known } = await view('bola')
+  expect(await view('bola', inGroup('read', { known }))).toEqual({ known, messages: [] })
+  const [old] = (await view('ada')).messages.slice(-1)
+  await view('ada', inGroup('remove', { message: old!.id }))
+  await view('ada', inGroup('send', { body: 'New' }))
+  const news = await view('bola', inGroup('read', { known }))
+  expect(news.messages.map(({ body }) => body)).toEqual(['Message removed', 'New'])
+  expect(news).not.toHaveProperty('people')
 })
 
 test('a message whose answer was lost comes once', async () => {

@@ -11,9 +11,9 @@ import { fmtHere, ms, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { toEnd } from '../../ui/scroll'
 import { unhurried } from '../../ui/unhurried'
-import { actOn, type Circle, type CircleMessage, readCircle, send } from './data'
+import { askCircle, send } from './data'
 import { act, change, hub, ownCircle } from './record'
-import { explain, TOPICS } from './rules'
+import { type Circle, type CircleMessage, type CircleNews, explain, TOPICS, withNews } from './rules'
 
 const LONGEST = 1000
 const drafts = draftsFor<{ id: string; text: string }>('circle')
@@ -38,9 +38,10 @@ async function read(): Promise<void> {
   const [member, group] = [uid(), following]
   const isWanted = () => member === uid() && group === following
   if (!group) return
+  const had = hub.circle
   try {
-    const circle = await readCircle(group)
-    if (isWanted()) change({ circle, circleFailed: false })
+    const news = await askCircle('read', group, had)
+    if (isWanted()) change({ circle: withNews(had, hub.circle, news), circleFailed: false })
   } catch (error) {
     if (!isWanted()) return
     change({ circle: null, circleFailed: true, status: explain(error) })
@@ -49,22 +50,22 @@ async function read(): Promise<void> {
 }
 
 /** Does something in the member's group, and shows how it looks then. */
-const inCircle = (work: (group: string) => Promise<Circle>, afterwards = () => {}) =>
+const inCircle = (work: (group: string, had: Circle | null) => Promise<CircleNews>, afterwards = () => {}) =>
   act(async () => {
-    const group = ownCircle()
-    const circle = await work(group)
+    const [group, had] = [ownCircle(), hub.circle]
+    const news = await work(group, had)
     if (group !== ownCircle()) return
-    change({ circle, circleFailed: false, removing: '' })
+    change({ circle: withNews(had, hub.circle, news), circleFailed: false, removing: '' })
     afterwards()
   })
 
 export const report = (message: string) =>
   inCircle(
-    (group) => actOn('report', group, message),
+    (group, had) => askCircle('report', group, had, message),
     () => change({ status: 'Your report has been sent for review.' }),
   )
 
-export const remove = () => inCircle((group) => actOn('remove', group, hub.removing))
+export const remove = () => inCircle((group, had) => askCircle('remove', group, had, hub.removing))
 
 // ---- Writing
 
@@ -78,7 +79,7 @@ function say(event: Event): void {
   if (!text.trim()) return
   if (!profileComplete()) return window.TavroCommunity.signIn()
   void inCircle(
-    (group) => send(group, text.trim(), id),
+    (group, had) => send(group, had, text.trim(), id),
     () => {
       // What was typed meanwhile is the next message.
       if (written().id === id) drafts.delete(ownCircle())

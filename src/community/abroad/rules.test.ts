@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { postWith } from '../../../tests/support/post-row.ts'
-import { isCurrent, messageOf, newMessage, postOf } from './rules'
+import { type Circle, isCurrent, messageOf, newMessage, postOf, withNews } from './rules'
 
 const NOW = Date.parse('2026-12-10T12:00:00Z')
 
@@ -45,4 +45,16 @@ test.each([
 
 test.each(['2026-11', 'March', ''])('nobody comes home in %j', (month) => {
   expect(postOf('visit', { ...answers, month }, NOW)).toMatch(/^Choose a month/)
+})
+
+test('news of a group join what the page has, in order', () => {
+  const said = (id: string, body = id) => ({ id, body, created_at: `2026-12-10T12:00:0${id}` })
+  const group = (...messages: object[]) =>
+    ({ messages, people: [{ display_name: 'Ada O.', side: 'arkelo' }], known: {} }) as unknown as Circle
+  const had = group(said('2'), said('3'))
+  const now = group(said('2'), said('3'), said('4'))
+  const { people: _, ...news } = group(said('5'), said('1', 'from long ago'), said('3', 'removed'))
+  const { messages, people } = withNews(had, now, news)
+  expect(messages.map(({ body }) => body)).toEqual(['2', 'removed', '4', '5'])
+  expect(people).toEqual(had.people)
 })

@@ -89,6 +89,47 @@ export const fits = (person: Person, { side, text }: Filter) =>
     .toLowerCase()
     .includes(text.toLowerCase())
 
+// ---- The group's messages
+
+export interface CircleMessage {
+  id: string
+  author_id: string
+  display_name: string
+  body: string
+  created_at: string
+  removed_at: string | null
+  /** By this member. */
+  reported: boolean
+  reports: number
+}
+export interface Circle {
+  /** Oldest first. */
+  messages: CircleMessage[]
+  people: { display_name: string; side: Side }[]
+  /** Tells the backend what is here. */
+  known: { messages: string; people: string }
+}
+/** People are missing when they are the same. */
+export type CircleNews = Pick<Circle, 'messages' | 'known'> & Partial<Circle>
+
+const MOST_MESSAGES = 200
+
+/** The group with what is new since `had`; other news may have come while the page was asking. */
+export function withNews(
+  had: Circle | null,
+  now: Circle | null,
+  { messages, people, known }: CircleNews,
+): Circle {
+  const before = had?.messages ?? []
+  const all = new Map([...before, ...(now?.messages ?? []), ...messages].map((one) => [one.id, one]))
+  // Something may have happened to a message from long ago.
+  const since = before[0]?.created_at ?? ''
+  const shown = [...all.values()]
+    .filter(({ created_at }) => created_at >= since)
+    .sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1))
+  return { messages: shown.slice(-MOST_MESSAGES), people: people ?? had?.people ?? [], known }
+}
+
 /** Refusals that are written for members; everything else would tell them nothing. */
 const FOR_MEMBERS =
   /Sign in|Join this group|paused|too fast|characters|phone numbers|Choose |introduction|Only the author|respectful/i
