@@ -262,7 +262,8 @@ const profiles = wanted(async (ids) => {
 })
 strangers.ask = (id) => state.status !== 'loading' && /^[0-9a-f-]{36}$/i.test(id) && profiles.want(id)
 
-async function readProfiles(ids: MemberId[]): Promise<boolean> {
+/** Brings what everybody may know of these members. Says whether there was an answer. */
+export async function readProfiles(ids: MemberId[]): Promise<boolean> {
   const read = (part: MemberId[]) => state.sb!.from('profiles').select('*').in('id', part)
   const parts = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, part) =>
     ids.slice(part * AT_ONCE, (part + 1) * AT_ONCE),

@@ -118,6 +118,7 @@ test('a class on YouTube needs its link, and a moderator clears it away', async 
   await expect(page.getByText('That doesn’t look like a YouTube link.')).toBeVisible()
   await page.getByLabel('YouTube live link').fill('youtu.be/abcdefghijk')
   await page.getByRole('button', { name: 'Save session' }).click()
+  await expect(page.getByLabel('Invitation link')).toHaveValue(/#meeting=[0-9a-f]{64}$/)
   await page.getByRole('button', { name: 'Go live', exact: true }).click()
   await expect(page.getByTitle('Yoruba for beginners')).toBeVisible()
 
@@ -144,4 +145,12 @@ test('a visitor who follows a link to a class is asked to sign in, once', async 
   await signIn(page, bola)
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
+
+  // Later they look for it by who leads it.
+  await page.goto('/')
+  await page.reload()
+  await page.waitForFunction(() => window.TavroSearch)
+  await page.evaluate(() => window.TavroSearch!.open())
+  await page.getByRole('searchbox').fill(`cocoa ${ada.name.split(' ')[0]}`)
+  await expect(page.getByText(`${ada.name} · Starts`)).toBeVisible()
 })

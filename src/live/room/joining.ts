@@ -32,7 +32,11 @@ export function attend(session: LiveSession): void {
   // Hosts go on by a tap, also before the page knows what they may do.
   if (isWaiting && !isMine(session.hostId) && isRegistered() && navigator.onLine) void watch()
 }
-addEventListener('online', redraw)
+addEventListener('online', () => {
+  // "Check your connection" goes when the line is back.
+  if (now.visit.problem.includes('your connection')) now.visit.problem = ''
+  redraw()
+})
 
 /** Who only watches leaves with the page. A host goes on in other places, until the session is over. */
 export function followPage(): void {

@@ -1,7 +1,9 @@
 import { html } from 'lit-html'
 import type { Finder } from '../../core/feature'
+import { readProfiles } from '../../core/forum'
 import { nameOf } from '../../core/people'
 import { matching } from '../../core/search/find'
+import { state } from '../../core/state'
 import { fmtDate } from '../../lib/time'
 import { live, loadSessions } from '../record'
 import type { LiveSession } from '../rules'
@@ -13,6 +15,9 @@ export default [
     async find(words, most) {
       if (!live.loaded) await loadSessions()
       const open = live.sessions.filter(({ status }) => status !== 'cancelled').reverse()
+      // Members also look for a class by who leads it.
+      const hosts = new Set(open.map(({ hostId }) => hostId).filter((id) => !state.people.has(id)))
+      if (hosts.size) await readProfiles([...hosts])
       const found = matching(open, (one) => `${one.title} ${one.description} ${nameOf(one.hostId)}`, words)
       return {
         count: found.length,

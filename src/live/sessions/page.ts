@@ -10,6 +10,7 @@ import { byId, draw } from '../../ui/draw'
 import { linkify } from '../../ui/links'
 import { shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
+import { hostPanel } from '../invitation'
 import { isHostMe, live, managesLive, openId, sessionNamed } from '../record'
 import type { LiveSession } from '../rules'
 import { chatPanel } from './chat'
@@ -62,13 +63,22 @@ const page = (session: LiveSession) => {
   return html`<div class="lv-page">
     <div class="lv-main">
       <div class="lv-video">${stage.length ? stage : picture(session)}</div>
-      ${stage.length ? added('session-hall', session) : nothing}
+      ${stage.length ? added('session-hall', session) : invite(session)}
       ${chatPanel(session)}
       ${hostBar(session, stage.length > 0)}
     </div>
     ${details(session)}
   </div>`
 }
+
+/** Guests of a broadcast on YouTube come by a link too; in the site's own room it stands in the hall. */
+const invite = ({ id, stream, status, hostId }: LiveSession) =>
+  stream === 'youtube' && (status === 'scheduled' || status === 'live') && isMine(hostId) && isHostMe()
+    ? html`<details class="card" ?open=${status === 'scheduled'}>
+        <summary>Meeting invitation</summary>
+        ${hostPanel(id)}
+      </details>`
+    : nothing
 
 /** The site's own room is open to its host before the class, and to everybody who is in while it is live. */
 const showsStage = ({ stream, status, hostId }: LiveSession) =>

@@ -79,7 +79,9 @@ export default {
         : goLive(session),
     ),
     'live-end': ofSession((session) => window.TavroLiveHall?.endPrompt(session)),
-    'live-cancel': button(cancelSession),
+    'live-cancel': button(
+      (id) => confirm('Cancel this class for everyone? This can’t be undone.') && cancelSession(id),
+    ),
     'live-del': askToDelete,
     'live-del-all': () => askToDelete('all'),
     'live-del-no': () => askToDelete(null),
