@@ -88,8 +88,10 @@ export async function recordClip(
 
   try {
     const isSupported = (type: string) => MediaRecorder.isTypeSupported(type)
-    const usual = recordingType(true, isSupported)
-    const type = sound || usual.startsWith('video/mp4') ? usual : recordingType(false, isSupported)
+    const withSound = recordingType(true, isSupported)
+    // A type that names a sound codec makes some browsers wait for the sound.
+    const silent = withSound.replace(/,.*/, '')
+    const type = !sound && isSupported(silent) ? silent : withSound
     if (!type) throw new Error('This browser cannot save an edited video. Use your phone’s video editor.')
 
     player.pause()
