@@ -89,6 +89,9 @@ export const optionsOf = (options: Choice['options'], chosen: string | undefined
     ([value, label]) => html`<option value=${value} .selected=${live(value === chosen)}>${label}</option>`,
   )
 
+/** Options that are called what they are. */
+export const named = (values: readonly string[]) => values.map((one) => [one, one] as const)
+
 /** A tick box with its sentence. */
 export const tick = (name: string, label: unknown, isOn: boolean | undefined, required = false) =>
   html`<label class="tick">

@@ -5,10 +5,9 @@ import { isMine, nameOf } from '../../core/people'
 import type { Thread } from '../../core/state'
 import { clip } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
-import { choice, field, optionsOf } from '../../ui/field'
+import { choice, field, named, optionsOf } from '../../ui/field'
 import { openPostForm } from '../post-form'
 import { taggedPosts } from '../tagged-posts'
-import { change, hub } from './record'
 import {
   type Answers,
   isCurrent,
@@ -21,7 +20,8 @@ import {
   newMessage,
   postOf,
   TAG,
-} from './rules'
+} from './board-rules'
+import { change, hub } from './record'
 
 const MOST_MESSAGES = 30
 const MOST_STORIES = 20
@@ -99,7 +99,7 @@ export const writeMessage = (kind = hub.writing) =>
 const text = (name: keyof Answers, label: string, { [name]: value }: Answers, more: object = {}) =>
   field({ name, id: `ha-${name}`, label, value, most: 100, required: true, ...more })
 const one = (name: keyof Answers, label: string, { [name]: value }: Answers, options: string[]) =>
-  choice({ name, id: `ha-${name}`, label, value, options: options.map((option) => [option, option]) })
+  choice({ name, id: `ha-${name}`, label, value, options: named(options) })
 
 const QUESTIONS: Record<Kind, (answers: Answers) => unknown> = {
   school: (answers) => html`

@@ -3,8 +3,9 @@ import { uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { merged } from '../../ui/merged'
+import type { Kind } from './board-rules'
 import { type Hub, readHub } from './data'
-import { type Circle, explain, type Filter, type Introduction, type Kind, type Person } from './rules'
+import { type Circle, explain, type Filter, type Introduction, type Person } from './rules'
 
 export type Tab = 'overview' | 'people' | 'circles' | 'community' | 'skills' | 'connect' | 'pilot'
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { postWith } from '../../../tests/support/post-row.ts'
-import { type Circle, isCurrent, messageOf, newMessage, postOf, withNews } from './rules'
+import { isCurrent, messageOf, newMessage, postOf } from './board-rules'
+import { type Circle, withNews } from './rules'
 
 const NOW = Date.parse('2026-12-10T12:00:00Z')
 

@@ -59,7 +59,7 @@ const head = () => html`
           )}
         </div>`
   }
-  <p id="haStatus" class="status" role="status">${hub.status || hub.error}</p>`
+  <p id="haStatus" class="notice outcome" role="status">${hub.status || hub.error}</p>`
 
 const selected = () => (hub.tab in TABS ? hub.tab : 'overview')
 

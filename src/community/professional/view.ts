@@ -5,7 +5,7 @@ import { isMine, nameOf } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { count } from '../../lib/text'
 import { draw } from '../../ui/draw'
-import { choice, field, optionsOf } from '../../ui/field'
+import { choice, field, named, optionsOf } from '../../ui/field'
 import { handOver, hasBlank } from '../post-form'
 import { change, network, people, searchFor, written } from './record'
 import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role } from './rules'
@@ -49,7 +49,7 @@ const networkPage = () => html`
     <div class="field">
       <label for="pnProfession">Profession</label>
       <select id="pnProfession" @change=${(event: Event) => searchFor({ profession: typed(event) })}>
-        ${optionsOf([['', 'All professions'], ...PROFESSIONS.map((one) => [one, one] as const)], network.search.profession)}
+        ${optionsOf([['', 'All professions'], ...named(PROFESSIONS)], network.search.profession)}
       </select>
     </div>
     <div class="field">
@@ -127,8 +127,6 @@ async function publish(event: Event): Promise<void> {
   })
 }
 
-const same = (values: string[]) => values.map((one) => [one, one] as const)
-
 function joinPage() {
   const { role, profession, location, experience, intro } = written.values
   return html`<div class="view-head">
@@ -144,11 +142,11 @@ function joinPage() {
       </div>
       ${choice({
         ...{ name: 'role', id: 'pnNewRole', label: 'I am joining as', value: role },
-        options: same(Object.values(ROLES)),
+        options: named(Object.values(ROLES)),
       })}
       ${choice({
         ...{ name: 'profession', id: 'pnNewProfession', label: 'My profession or field of interest' },
-        ...{ value: profession, options: same(PROFESSIONS) },
+        ...{ value: profession, options: named(PROFESSIONS) },
       })}
       ${field({
         ...{

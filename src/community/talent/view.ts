@@ -6,13 +6,12 @@ import { isMine, nameOf, photoUrl } from '../../core/people'
 import { isVideo } from '../../lib/media'
 import { clip, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
-import { choice, field, optionsOf } from '../../ui/field'
+import { named, optionsOf } from '../../ui/field'
 import { taggedPosts } from '../tagged-posts'
 import {
   ANY,
   EVERYTHING,
   fits,
-  type NEW,
   NOWHERE,
   OFFERS,
   PLACES,
@@ -63,10 +62,14 @@ export function drawTalent(section: HTMLElement): void {
   )
 }
 
-const any = (label: string, values: string[]) =>
-  [[ANY, label], ...values.map((value) => [value, value])] as [string, string][]
+const any = (label: string, values: string[]) => [[ANY, label] as const, ...named(values)]
 
-const list = (id: string, label: string, what: 'category' | 'place' | 'offer', options: [string, string][]) =>
+const list = (
+  id: string,
+  label: string,
+  what: 'category' | 'place' | 'offer',
+  options: ReturnType<typeof any>,
+) =>
   html`<div class="field">
     <label for=${id}>${label}</label>
     <select id=${id} @change=${searchFor(what)}>${optionsOf(options, search[what])}</select>
@@ -174,43 +177,3 @@ const guide = html`<div class="card stack">
   </p>
   <div><button class="btn plain" type="button" data-action="artisans">Looking for a local artisan? →</button></div>
 </div>`
-
-const asked = (question: string, values: string[]) =>
-  [['', question], ...values.map((value) => [value, value])] as [string, string][]
-
-/** The form "Share my talent". */
-export const fields = ({ headline, category, place, offer, details }: typeof NEW) => html`
-  ${field({
-    ...{ name: 'headline', id: 'talentHeadline', label: 'What do you do?', value: headline, required: true },
-    ...{ least: 3, most: 85, placeholder: 'e.g. I sing and write my own songs' },
-  })}
-  ${choice({
-    ...{ name: 'category', id: 'talentNewCategory', label: 'Choose your talent', value: category },
-    ...{ options: asked('Choose a category', TALENTS), required: true },
-  })}
-  ${choice({
-    ...{ name: 'place', id: 'talentNewPlace', label: 'Based in', value: place },
-    ...{ options: asked('Choose location', PLACES), required: true },
-  })}
-  ${choice({
-    ...{ name: 'offer', id: 'talentNewOffer', label: 'Available for', value: offer },
-    options: OFFERS.map((one) => [one, one] as const),
-  })}
-  ${field({
-    ...{
-      name: 'details',
-      id: 'talentDetails',
-      label: 'Tell us about your work',
-      value: details,
-      required: true,
-    },
-    ...{ lines: 4, least: 10, most: 2200 },
-    placeholder: 'Describe your skill, what you have made and what you would like to do next.',
-  })}
-  <p class="soft">
-    Next: add your photos or videos. You can upload or record a video in the post screen, then review before posting.
-  </p>
-  <p class="soft">
-    Your work and display name will be public. Share your own work or content you have permission to use. Keep contact
-    details private.
-  </p>`

@@ -6,7 +6,7 @@ import { nameOf } from '../../core/people'
 import { count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
-import { choice, field, optionsOf } from '../../ui/field'
+import { named, optionsOf } from '../../ui/field'
 import { taggedPosts } from '../tagged-posts'
 import {
   AREAS,
@@ -18,10 +18,8 @@ import {
   NOT_STATED,
   type Search,
   TAG,
-  TOPICS,
   TYPES,
   type Type,
-  type Typed,
   typeNames,
 } from './rules'
 
@@ -121,7 +119,7 @@ function board() {
           id="voiceArea"
           @change=${({ target }: Event) => searchFor({ area: (target as HTMLSelectElement).value })}
         >
-          ${optionsOf([['all', 'All areas'], ...same([...AREAS, NOT_STATED])], search.area)}
+          ${optionsOf([['all', 'All areas'], ...named([...AREAS, NOT_STATED])], search.area)}
         </select>
       </div>
       <div class="field">
@@ -142,8 +140,6 @@ function board() {
       ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : none}
     </div>`
 }
-
-const same = (values: string[]) => values.map((one) => [one, one] as const)
 
 const none = html`<div class="empty">
   <b>No posts here yet.</b>
@@ -209,84 +205,3 @@ const help = html`<details class="card">
     source independently confirms an official response. Do not use this page for emergencies.
   </p>
 </details>`
-
-// ---- The form
-
-export const FORMS = {
-  need: {
-    title: 'Share a local need',
-    example: 'e.g. More reliable water in our area',
-    details: 'What is needed, and who would it help?',
-  },
-  youth: {
-    title: 'Suggest a youth project',
-    example: 'e.g. Weekend computer lessons',
-    details: 'What is your idea, and who would it help?',
-  },
-  notice: {
-    title: 'Share a useful notice',
-    example: 'Name of the programme or notice',
-    details: 'Explain the notice in simple words',
-  },
-}
-
-export const fields = (type: Type, typed: Typed) => html`
-  ${field({
-    ...{ name: 'headline', id: 'voiceHeadline', label: 'Short title', value: typed.headline, required: true },
-    ...{ least: 3, most: 85, placeholder: FORMS[type].example },
-  })}
-  ${choice({
-    ...{ name: 'area', id: 'voiceNewArea', label: 'Area', value: typed.area, required: true },
-    options: [['', 'Choose area'], ...same(AREAS)],
-  })}
-  ${choice({ name: 'topic', id: 'voiceTopic', label: 'Topic', value: typed.topic, options: same(TOPICS) })}
-  ${
-    type === 'notice'
-      ? html`${field({
-          ...{
-            name: 'source',
-            id: 'voiceSource',
-            label: 'Original source link',
-            value: typed.source,
-            type: 'url',
-          },
-          ...{ most: 500, placeholder: 'https://…', required: true },
-        })}
-        ${field({
-          ...{
-            name: 'audience',
-            id: 'voiceAudience',
-            label: 'Who is it for?',
-            value: typed.audience,
-            most: 180,
-          },
-          ...{ placeholder: 'e.g. Students, farmers or job seekers', required: true },
-        })}`
-      : nothing
-  }
-  ${field({
-    ...{
-      name: 'details',
-      id: 'voiceDetails',
-      label: FORMS[type].details,
-      value: typed.details,
-      required: true,
-    },
-    ...{ lines: 4, least: 10, most: 2200 },
-    placeholder: 'Describe the need or idea clearly. Use an area name, not a private home address.',
-  })}
-  ${
-    type === 'notice'
-      ? nothing
-      : field({
-          ...{ name: 'help', id: 'voiceHelp', label: 'What could help? (optional)', value: typed.help },
-          ...{ lines: 2, most: 500, placeholder: 'Suggest a small first step or useful support.' },
-        })
-  }
-  <p class="soft">
-    This will be a public Daily Update post with your display name. Keep phone numbers, private addresses, identity documents
-    and other people’s private details out of it. Discuss needs respectfully.
-  </p>
-  <p class="soft">
-    Next, review your details and optionally add photos or video. Nothing is posted until you press Post.
-  </p>`

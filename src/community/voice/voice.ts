@@ -3,8 +3,9 @@ import { renderPlace } from '../../core/frame'
 import { expose } from '../../ui/expose'
 import { saveFile } from '../../ui/save-file'
 import { closePostForm, openPostForm } from '../post-form'
+import { FORMS, fields } from './form'
 import { newEntry, postOf, summaryOf, type Type } from './rules'
-import { drawVoice, entries, FORMS, fields, searchFor } from './view'
+import { drawVoice, entries, searchFor } from './view'
 import './voice.css'
 
 // What members need, what they could do together, and what they should know: a board of tagged Daily Updates.
