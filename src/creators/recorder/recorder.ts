@@ -95,8 +95,7 @@ function begin({
 
   const mixed = new Set<string>()
   let frame = 0
-  const draw = () => {
-    frame = requestAnimationFrame(draw)
+  const paint = () => {
     for (const track of typeof audioTracks === 'function' ? audioTracks() : audioTracks) {
       if (track.kind !== 'audio' || track.readyState !== 'live' || mixed.has(track.id)) continue
       mixed.add(track.id)
@@ -108,19 +107,29 @@ function begin({
       title,
     )
   }
+  const draw = () => {
+    frame = requestAnimationFrame(draw)
+    paint()
+  }
+  const begun = Date.now()
+  // A page in the background gets neither frames nor pieces, and still has to hear who comes and to end in time.
+  const beat = setInterval(() => {
+    if (Date.now() - begun > LONGEST) stop()
+    else if (document.hidden) paint()
+  }, 1000)
 
   const pieces: Blob[] = []
-  const begun = Date.now()
   let size = 0
   recorder.ondataavailable = ({ data }) => {
     if (data.size) pieces.push(data)
     size += data.size
-    if (size > MOST_BYTES || Date.now() - begun > LONGEST) stop()
+    if (size > MOST_BYTES) stop()
   }
   recorder.onerror = () => stop()
   const file = new Promise<Blob>((resolve) => {
     recorder.onstop = () => {
       cancelAnimationFrame(frame)
+      clearInterval(beat)
       const whole = new Blob(pieces, { type: recorder.mimeType || type })
       offer(whole)
       release()

@@ -1,0 +1,26 @@
+import { expect, test } from '../../../tests/support/town.ts'
+
+test('a recording hears who comes while its page is in the background', async ({ page }) => {
+  await page.goto('/')
+  const loudest = await page.evaluate(async () => {
+    const tracks: MediaStreamTrack[] = []
+    const recording = await window.TavroRecorder!.start({ audioTracks: () => tracks })
+    // What a browser does to a page that nobody sees.
+    Object.defineProperty(document, 'hidden', { value: true })
+    window.requestAnimationFrame = () => 0
+    await new Promise((done) => setTimeout(done, 500))
+
+    const sound = new AudioContext()
+    const voice = sound.createOscillator()
+    const line = sound.createMediaStreamDestination()
+    voice.connect(line)
+    voice.start()
+    tracks.push(...line.stream.getAudioTracks())
+    await new Promise((done) => setTimeout(done, 2500))
+    const file = await recording.stop()
+    const samples = (await sound.decodeAudioData(await file.arrayBuffer())).getChannelData(0)
+    return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+  })
+  expect(loudest).toBeGreaterThan(0.5)
+  await expect(page.getByRole('link', { name: 'Save your Tavro recording' })).toBeVisible()
+})
