@@ -113,7 +113,9 @@ begin
     return p_id;
   end if;
   -- Voice calls go by the id of their room or group: no other call may take their place.
-  if exists (select from chats where id = p_id) or exists (select from chat_groups where id = p_id) then
+  if exists (select from chats where id = p_id) or exists (select from chat_groups where id = p_id)
+    or exists (select from calls where id = p_id)
+  then
     raise exception 'This call is not available.';
   end if;
   perform app.require_write('chat');
@@ -272,6 +274,7 @@ begin
     if call.recording <> 'off' then
       raise exception 'Somebody has asked to record this call already.';
     end if;
+    perform app.keep_pace('recording requests', 20, '1 minute');
     update call_people set consented = member_id = me where call_id = p_call;
     update calls set recording = 'requested', recording_by = me where id = p_call;
 
@@ -309,7 +312,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   call calls := app.hold_call(p_call);
 begin
-  if p_action <> 'end' or call.caller_id <> auth.uid() then
+  if p_action is distinct from 'end' or call.caller_id <> auth.uid() then
     raise exception 'Only the caller can end the call for everyone.';
   end if;
   perform app.end_call(p_call);

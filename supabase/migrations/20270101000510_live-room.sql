@@ -153,7 +153,7 @@ create function app.live_rights(p_sessions uuid[], p_members uuid[]) returns jso
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select jsonb_build_object('may', coalesce(jsonb_object_agg(session, rights), '{}'))
   from (
-    select session, jsonb_object_agg(member, app.may_send_live(session, member)) as rights
+    select session, jsonb_object_agg(member, coalesce(app.may_send_live(session, member), '{}')) as rights
     from unnest(p_sessions) session, unnest(p_members) member group by session
   ) rooms
 $$;

@@ -119,6 +119,7 @@ test.each([
   ['tavro-calls', { action: 'join', call: 'nonsense' }],
   ['tavro-calls', { action: 'end' }],
   ['tavro-live', { action: 'join', session: 'nonsense' }],
+  ['tavro-live', { action: 'moderate-audio', session: 'x'.repeat(50_000), all: true }],
   ['tavro-live', { action: 'hall-turn', session: { id: 1 }, target: [], turn: 7 }],
 ])('%s refuses %j', async (name, body) => {
   const { access_token } = await (await town.member()).signIn()

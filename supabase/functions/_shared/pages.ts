@@ -34,7 +34,7 @@ export const forPages = (actions: Actions) => async (request: Request) => {
     return data
   }
   try {
-    const asked = await request.json()
+    const asked = await request.json().catch(() => null)
     const action = Object.hasOwn(actions, asked?.action) ? actions[asked.action] : undefined
     if (!action) return reply({ error: 'There is no such action.' }, 400)
     return reply(await action(asked, ask))

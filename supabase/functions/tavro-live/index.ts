@@ -70,6 +70,8 @@ Deno.serve(
     },
 
     async 'moderate-audio'({ session, target, allow, all }, ask) {
+      // Only those who are in a session get it looked up.
+      if (all) await ask('tav_live_host', { p_session: session })
       const members = all ? await peopleIn(roomOf(session)) : [target]
       await change(ask, session, 'tav_live_lock', { p_members: members, p_locked: !allow })
       return { updated: true }
