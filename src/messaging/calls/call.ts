@@ -20,7 +20,7 @@ import { type Call, now } from './now'
 import { ring, stopRinging } from './ring'
 import { endsCall, type Info, isAlone, isOver, recordingOf } from './rules'
 import { closeScreen, drawScreen } from './screen'
-import { lookForCalls } from './watch'
+import { lookAgain } from './watch'
 
 const CONNECTED = 'Connected · private call'
 const LEFT = 'A participant left the call.'
@@ -31,6 +31,8 @@ const CLOSELY = 2500
 const CALMLY = 20_000
 /** Checks that fail for longer than this end the call. */
 const PATIENCE = 30_000
+/** By then the backend has noticed itself that a page is gone. */
+const GONE = 120_000
 
 /** Calls the other member of this direct chat. */
 export async function call(thread: string, name: string, audioOnly = false): Promise<void> {
@@ -83,7 +85,7 @@ export function end(own: Call, message = 'Call ended.', isClosing = false): void
   closeScreen()
   if (message) toast(message)
   if (own.counted) void hangUp(own, isClosing)
-  if (!isClosing) void lookForCalls().catch(() => {})
+  if (!isClosing) void lookAgain()
 }
 
 /** Takes in what the backend said of the call; `asked` is when it was asked. */
@@ -235,15 +237,18 @@ function say(own: Call, label: string): void {
 }
 
 /** The caller ends the call for everyone; anybody else takes only themselves out. */
-async function hangUp(own: Call, isClosing = false): Promise<void> {
+async function hangUp(own: Call, isClosing = false, since = Date.now()): Promise<void> {
   const { id, info } = own
-  if (info && isOver(info)) return
+  const isBack = now.call !== own && now.call?.id === id
+  if (isBack || (info && isOver(info))) return
   try {
     if (isClosing) return lastWords(id, info?.caller === uid())
     const { caller } = info ?? (await callInfo(id))
     await (caller === uid() ? endForAll(id) : act(id, 'leave'))
-  } catch {
-    // It ends by itself when no page asks about it any more.
+  } catch (error) {
+    // Without a line it is said later: the others would be left with their microphones on.
+    if (!(error instanceof Refusal) && Date.now() - since < GONE)
+      setTimeout(hangUp, CLOSELY, own, false, since)
   }
 }
 

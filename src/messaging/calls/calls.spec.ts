@@ -281,6 +281,27 @@ test('a call survives a hole in the line', async ({ town, memberPage, faults }) 
   await expect(adas.getByText('A participant left the call.')).toBeVisible()
 })
 
+test('what was tapped without a line is made up for', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await expect(card(bolas)).toBeVisible()
+  await bolas.context().setOffline(true)
+  await press(bolas, 'Answer call')
+  await expect(bolas.getByText('The call could not connect.')).toBeVisible()
+  await expectAllOff(bolas)
+  await bolas.context().setOffline(false)
+  await press(bolas, 'Answer call')
+  await expect(adas.getByText('Connected · private call')).toBeVisible()
+
+  await adas.context().setOffline(true)
+  await press(adas, 'End call')
+  await expectAllOff(adas)
+  await adas.context().setOffline(false)
+  await expect(screen(bolas)).toHaveCount(0)
+  await expectAllOff(bolas)
+})
+
 test('a group has one voice call, and who leaves it leaves the others talking', async ({
   town,
   memberPage,

@@ -18,6 +18,11 @@ export async function lookForCalls(): Promise<void> {
   showCard(first)
 }
 
+/** After a call. Whoever could not answer for want of a line still can, as long as it rings. */
+export const lookAgain = (since = Date.now()): Promise<unknown> =>
+  lookForCalls().catch(() => Date.now() - since < RINGS && setTimeout(lookAgain, 2500, since))
+const RINGS = 45_000
+
 export default {
   everywhere() {
     // A page in the background rings as well.
