@@ -189,6 +189,9 @@ declare
   mine shops := app.my_shop();
   said jsonb := jsonb_build_object('name', p_name, 'address', p_address);
 begin
+  if (select count(*) from shop_branches where owner_id = mine.owner_id and id <> p_id) >= 100 then
+    raise exception 'A shop has up to 100 branches.';
+  end if;
   insert into shop_branches as known (id, owner_id, name, address)
   values (
     p_id, mine.owner_id, app.typed(said, 'name', 'The branch’s name', 2, 80),
@@ -270,6 +273,9 @@ begin
   end if;
 
   if known.id is null then
+    if (select count(*) from shop_items where owner_id = mine.owner_id) >= 5000 then
+      raise exception 'A shop holds up to 5,000 items.';
+    end if;
     opening := app.quantity_of(coalesce(p_data ->> 'stock', '0'));
     insert into shop_items (id, owner_id, name, sku, unit, price_kobo, low_stock, active)
     values (p_id, mine.owner_id, item.name, item.sku, item.unit, item.price_kobo, item.low_stock, item.active);
@@ -285,7 +291,8 @@ begin
 end $$;
 grant execute on function public.tav_pos_product_save to authenticated;
 
--- A delivery, or what was counted. `p_id` names the change, so that one sent again counts once.
+-- A delivery, or what was counted. `p_id` names the change, so that one sent again counts once. Much later it is rather
+-- the next delivery in a form that kept the words of the last one.
 create function public.tav_pos_v2_stock(
   p_branch uuid, p_product uuid, p_mode text, p_quantity numeric, p_expected numeric, p_reason text,
   p_id uuid default gen_random_uuid()
@@ -299,9 +306,11 @@ declare
   now_there numeric := app.stock_at(branch.id, p_product);
   known shop_stock_changes;
 begin
-  select * into known from shop_stock_changes where id = p_id and branch_id = branch.id;
-  if (known.item_id, known.reason, known.after_stock - case p_mode when 'add' then known.before_stock else 0 end)
-    = (p_product, reason, quantity)
+  select * into known from shop_stock_changes where id = p_id;
+  if (
+    known.branch_id, known.item_id, known.reason,
+    known.after_stock - case p_mode when 'add' then known.before_stock else 0 end
+  ) = (branch.id, p_product, reason, quantity) and known.created_at > now() - interval '1 hour'
   then
     return;
   elsif known.id is not null then
@@ -489,7 +498,7 @@ begin
     ),
     'movements', (
       select coalesce(jsonb_agg(jsonb_build_object(
-        'product_id', item_id, 'before_stock', trim_scale(before_stock), 'after_stock', trim_scale(after_stock),
+        'id', id, 'product_id', item_id, 'before_stock', trim_scale(before_stock), 'after_stock', trim_scale(after_stock),
         'reason', reason, 'created_at', created_at) order by number desc), '[]')
       from (
         select * from shop_stock_changes where branch_id = branch.id order by number desc limit 50

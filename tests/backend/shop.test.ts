@@ -186,6 +186,11 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
   for (const _ of [1, 2]) expect(await refusal(me, call, ...deliver)).toBe('done')
   expect(await refusal(me, call, ...deliver.with(2, 1))).toContain('saved already')
   expect(await stockOf(me, id)).toBe(10.125)
+  // Whoever sends it much later means the next delivery.
+  await town.sql(`update app.shop_stock_changes set created_at = now() - interval '2 hours' where id = $1`, [
+    deliver.at(-1),
+  ])
+  expect(await refusal(me, call, ...deliver)).toContain('saved already')
   const count = (expected: number) =>
     refusal(me, call, id, 'count', 0, expected, 'Weekly count', crypto.randomUUID())
   expect(await count(10)).toBe('Stock changed while you counted. Refresh and count again.')

@@ -49,10 +49,13 @@ export function typeQuantity(id: string, text: string): void {
   })
 }
 
-/** The field was left: a payment that was begun no longer fits. */
+/**
+ * The field was left: a payment that was begun no longer fits. After a refusal the quantity from before stands there
+ * again, and is not sold by the tap that left the field.
+ */
 export function leaveQuantity(id: string, text: string): void {
   typeQuantity(id, text)
-  change({ typing: null, ...(!till.failure && { payment: UNPAID }) })
+  change({ typing: null, payment: till.failure ? { ...till.payment, confirmed: false } : UNPAID })
 }
 
 export function submitPayment(event: Event): void {

@@ -29,14 +29,15 @@ function submitDetails(event: Event): void {
   event.preventDefault()
   attempt(() => {
     if (till.logoProcessing) throw new Error('Please wait for the logo to finish.')
-    const { name, address, note, email } = details.values
+    const sent = details.values
+    const { name, address, note, email } = sent
     const request = {
       ...{ p_name: name.trim(), p_address: address.trim(), p_note: note.trim(), p_email: email.trim() },
       p_logo: logo(),
     }
     void save(async () => {
       await saveDetails(request)
-      details.forget()
+      details.forget(sent)
       change({ logoDraft: null })
     }, 'Shop details saved.')
   })

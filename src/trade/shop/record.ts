@@ -9,7 +9,8 @@ import { type Channel, type Checkout, explain, type Line, type Method, type Sale
 export type Tab = 'sale' | 'stock' | 'history' | 'shop' | 'receipt'
 
 export type OpenForm =
-  | { kind: 'product'; id: string; isNew: boolean }
+  /** What is typed for a new item is kept by the code that led to it. */
+  | { kind: 'product'; id: string; isNew: boolean; code: string }
   /** `expected` is the stock that the member saw when the form opened. */
   | { kind: 'stock'; id: string; expected: number }
 
@@ -135,6 +136,9 @@ export async function refresh(): Promise<boolean> {
 function take(data: Shop): void {
   const priceOf = (line: Line) =>
     data.products.find(({ id }) => id === line.id)?.price_kobo ?? line.price_kobo
+  // What was received was counted for the old prices.
+  if (till.cart.some((line) => line.price_kobo !== priceOf(line)))
+    till.payment = { ...till.payment, paid: null, confirmed: false }
   Object.assign(till, {
     data,
     branch: data.branch?.id ?? '',

@@ -211,6 +211,35 @@ test('a sale that is refused after a reload comes back into the cart', async ({
   await expect(page.getByRole('heading', { name: '3. Receipt ready' })).toBeVisible()
 })
 
+test('money that was checked for another quantity or price is checked again', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_pos_v2_checkout/)
+  const member = await keeper(town, 'Kasimu')
+  const page = await memberPage(member)
+  await openTill(page)
+  await page.getByRole('button', { name: 'Add Lamp' }).click()
+  await page.getByRole('button', { name: 'Review sale' }).click()
+  const isChecked = page.getByRole('checkbox')
+  const sell = page.getByRole('button', { name: 'Save sale' })
+  await isChecked.check()
+  await page.getByLabel('Quantity of Lamp').fill('99')
+  await sell.click()
+  await expect(status(page)).toHaveText('Quantity must be above zero and within available stock.')
+  await expect(isChecked).not.toBeChecked()
+
+  await isChecked.check()
+  await town.sql('update app.shop_items set price_kobo = 500000 where id = $1', [member.lamp])
+  await sell.click()
+  await expect(status(page)).toHaveText('The price of Lamp has changed. Refresh and check the sale.')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByLabel('Cash received')).toHaveValue('5000.00')
+  await expect(isChecked).not.toBeChecked()
+  expect(await stock(town, member.lamp)).toBe(10)
+})
+
 test('each branch has stock of its own', async ({ town, memberPage }) => {
   const page = await memberPage(await keeper(town, 'Jumoke'))
   await openTill(page)

@@ -3,14 +3,16 @@ import { keptForm } from '../../core/kept-form'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
-import { attempt, change, itemNamed, read, save, say, till } from './record'
+import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
 import { codeOf, figure, money, quantity, typed, UNITS } from './rules'
+
+type ItemForm = Extract<OpenForm, { kind: 'product' }>
 
 const MOST_KOBO = 100_000_000_000
 
 // What is typed outlives a reload, and so do the ids: what was stored without an answer is not stored twice.
 
-const NEW = 'new'
+const newItem = (code: string) => `new ${code}`
 const itemFields = (id: string) =>
   keptForm(`shop item ${id}`, () => {
     const item = itemNamed(id)
@@ -26,29 +28,33 @@ const itemFields = (id: string) =>
     }
   })
 const stockFields = (id: string) =>
-  keptForm(`shop stock ${id}`, () => ({ change: '', mode: 'add', quantity: '', reason: '' }))
+  keptForm(`shop stock ${till.branch} ${id}`, () => ({ change: '', mode: 'add', quantity: '', reason: '' }))
 
 const openFields = () => {
   const form = till.form!
   if (form.kind === 'stock') return stockFields(form.id)
-  return itemFields(form.isNew ? NEW : form.id)
+  return fieldsOf(form)
 }
+
+const fieldsOf = ({ id, isNew, code }: ItemForm) => itemFields(isNew ? newItem(code) : id)
 
 /** The form of an item, or of a new one, perhaps with the code that led to it. */
 export function openItem(id: string | null, code = ''): void {
-  const fields = itemFields(id ?? NEW)
+  const fields = itemFields(id ?? newItem(code))
   if (!id) {
     // Stored after all, though nobody heard the answer.
     if (itemNamed(fields.values.id)) fields.forget()
     if (!fields.values.id) fields.put({ id: crypto.randomUUID() })
     if (code) fields.put({ sku: code })
   }
-  change({ tab: 'stock', form: { kind: 'product', id: id ?? fields.values.id, isNew: !id } })
+  change({ tab: 'stock', form: { kind: 'product', id: id ?? fields.values.id, isNew: !id, code } })
   byId('pos-name')?.focus()
 }
 
 export function openStock(id: string): void {
   const fields = stockFields(id)
+  // Stored after all, as above.
+  if (till.data?.movements.some((one) => one.id === fields.values.change)) fields.forget()
   if (!fields.values.change) fields.put({ change: crypto.randomUUID() })
   change({ tab: 'stock', form: { kind: 'stock', id, expected: itemNamed(id)?.stock ?? 0 } })
   byId('pos-quantity')?.focus()
@@ -72,8 +78,9 @@ function take(event: Event): void {
 export const formView = () => (till.form?.kind === 'stock' ? stockForm() : itemForm())
 
 function itemForm() {
-  const { id, isNew } = till.form as { id: string; isNew: boolean }
-  const { name, price, unit, stock, low_stock, sku, active } = itemFields(isNew ? NEW : id).values
+  const form = till.form as ItemForm
+  const { isNew } = form
+  const { name, price, unit, stock, low_stock, sku, active } = fieldsOf(form).values
   return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
     <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
     ${field({
@@ -163,8 +170,9 @@ function tidyCode(event: KeyboardEvent): void {
 function submitItem(event: Event): void {
   event.preventDefault()
   attempt(() => {
-    const { id, isNew } = till.form as { id: string; isNew: boolean }
-    const fields = itemFields(isNew ? NEW : id)
+    const form = till.form as ItemForm
+    const { id, isNew } = form
+    const fields = fieldsOf(form)
     const { values } = fields
     const price_kobo = read('pos-price', () => {
       const price = money(values.price)
