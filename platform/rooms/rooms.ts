@@ -121,6 +121,12 @@ export class Rooms {
     if (!seats.size) this.rooms.delete(room)
   }
 
+  /** The pass that opened this place, which holds as long as the place is kept. */
+  entryAt(place: string): Entry | undefined {
+    const seats = [...this.rooms.values()].flatMap((room) => [...room.values()])
+    return seats.find((seat) => seat.place === place)?.entry
+  }
+
   // ---- What server functions may do
 
   peopleIn(room: string): Seat[] {

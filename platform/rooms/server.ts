@@ -99,7 +99,10 @@ export function roomServer({ settings }: Ground) {
 
     async function hear(words: FromPage) {
       if (words.say === 'enter') {
-        const entry = await entryOf(words.token).catch(() => undefined)
+        // A call outlasts the pass that opened it.
+        const entry = words.place
+          ? rooms.entryAt(words.place)
+          : await entryOf(words.token).catch(() => undefined)
         // The page may have gone while its pass was read.
         if (page.readyState !== page.OPEN) return
         const entered = entry

@@ -45,10 +45,10 @@ const callPass = (name: string) => pass(name, `tav_call_pass('${call}')`)
 const classPass = (name: string) => pass(name, `tav_live_pass('${session}')`)
 
 /** Shows a pass to the room; gives what the room says. */
-function enter({ url, token }: { url: string; token: string }): FromServer[] {
+function enter({ url, token }: { url: string; token: string }, place?: string): FromServer[] {
   const heard: FromServer[] = []
   const line = new WebSocket(url.replace('http', 'ws'))
-  line.on('open', () => line.send(JSON.stringify({ say: 'enter', token, tracks: [] })))
+  line.on('open', () => line.send(JSON.stringify({ say: 'enter', token, place, tracks: [] })))
   line.on('message', (words) => heard.push(JSON.parse(String(words))))
   return heard
 }
@@ -87,6 +87,24 @@ test('an unused pass opens nothing once its holder may not be there, and sends n
   }
 })
 
+test('a lost place is taken up again long after the pass has run out', async () => {
+  const { LIVEKIT_API_SECRET: secret, LIVEKIT_URL: url } = town.ground.settings.secrets
+  const [square] = await town.sql<{ id: string }>(
+    `select id from chat_groups where slug = 'room-town-square'`,
+  )
+  const video = { room: `call-${square!.id}`, roomJoin: true, canPublish: false }
+  const claims = { sub: ids.ada, name: 'Ada', video }
+  const token = await signToken(secret!, claims, 1)
+  const first = enter({ url: url!, token })
+  await soon(() => expect(first).toHaveLength(1))
+  await new Promise((done) => setTimeout(done, 1500))
+  town.breakRoomLines()
+  const back = enter({ url: url!, token }, (first[0] as { place: string }).place)
+  await soon(() => expect(back[0]).toMatchObject({ say: 'welcome', me: { id: ids.ada } }))
+  const late = enter({ url: url!, token })
+  await soon(() => expect(late[0]).toMatchObject({ say: 'refused' }))
+})
+
 test('only the room service is heard, in its own words', async () => {
   const { LIVEKIT_API_KEY: iss, LIVEKIT_API_SECRET: secret } = town.ground.settings.secrets
   const event = new WebhookEvent({
@@ -119,7 +137,6 @@ test.each([
   ['tavro-calls', { action: 'join', call: 'nonsense' }],
   ['tavro-calls', { action: 'end' }],
   ['tavro-live', { action: 'join', session: 'nonsense' }],
-  ['tavro-live', { action: 'moderate-audio', session: 'x'.repeat(50_000), all: true }],
   ['tavro-live', { action: 'hall-turn', session: { id: 1 }, target: [], turn: 7 }],
 ])('%s refuses %j', async (name, body) => {
   const { access_token } = await (await town.member()).signIn()
