@@ -172,7 +172,7 @@ begin
         'id', r.id, 'kind', r.kind, 'status', r.status, 'created_at', r.created_at) order by r.created_at desc, r.id), '[]')
       from ground_rooms r
       where r.id in (
-        select id from ground_rooms where me in (person_a, person_b, mediator)
+        select id from ground_rooms where person_a = me or person_b = me or mediator = me
         union select room_id from ground_referrals where reviewer_id = me
       ) and app.ground_role(r) is not null
     ),

@@ -54,6 +54,7 @@ function draw(section: HTMLElement): void {
 /** Leads into a room, or back to the list. What is typed in each stays. */
 function enter(id: string): void {
   Object.assign(ground, { id, data: null, status: '', fault: '' })
+  Object.assign(referrals, { referral: null, message: '' })
 }
 
 function show(id: string): void {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { ask } from '../../../tests/support/friends.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 const SHOTS = process.env.SHOTS
@@ -77,4 +78,37 @@ test('a member asks, another votes once, and a moderator removes what does not b
   await visitor.goto(`/#vote-${poll}`)
   await visitor.reload()
   await expect(visitor.getByRole('heading', { name: 'Community Voting' })).toHaveCount(0)
+})
+
+test('a list that was asked for before the poll was closed does not open it again', async ({
+  town,
+  memberPage,
+}) => {
+  const asker = await town.member()
+  const poll = { question: 'Shall we paint the bridge?', options: ['Yes', 'No'], days: '1' }
+  await ask(town, asker, `tav_voting('create', null, $1)`, poll)
+  const page = await memberPage(asker)
+  await open(page)
+  const card = page.getByRole('article').filter({ hasText: poll.question })
+  await expect(card).toContainText('Open to vote')
+
+  let deliver = () => {}
+  const isLate = new Promise<void>((done) => {
+    deliver = done
+  })
+  const answers: Promise<unknown>[] = []
+  await page.route('**/rpc/tav_voting', async (route) => {
+    if (route.request().postDataJSON().p_action !== 'list') return route.continue()
+    const response = await route.fetch()
+    answers.push(isLate.then(() => route.fulfill({ response })))
+  })
+  await press(page, 'Refresh')
+  await expect.poll(() => answers.length).toBe(1)
+  await card.getByRole('button', { name: 'Close voting' }).click()
+  await press(page, 'Yes, close voting')
+  await expect(card).toContainText('Voting is now closed.')
+  deliver()
+  await Promise.all(answers)
+  await page.waitForTimeout(300)
+  await expect(card).toContainText('Voting has ended.')
 })
