@@ -56,6 +56,13 @@ const ARE: Record<Who, () => boolean> = {
 
 export const rolesOf = (id: MemberId): Set<string> => state.allRoles.get(id) ?? new Set()
 
+/** Whether the member's profile is complete, as far as the page knows. If not, it opens what completes it. */
+export function requireProfile(): boolean {
+  if (profileComplete() || !isMeKnown()) return true
+  void (state.session ? openRegister() : openSignIn())
+  return false
+}
+
 /** Whether the member may write now. If not, it opens what the member has to do next and says why. */
 export function requireWrite(): boolean {
   if (!state.sb) return false

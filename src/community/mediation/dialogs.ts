@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { ask } from '../../core/question'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { create } from './data'
 import { consent } from './parts'
 import { step } from './record'
@@ -33,7 +33,7 @@ interface Terms {
 }
 
 function askWithTerms({ title, own, agree, confirm, act }: Terms): void {
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!requireProfile()) return
   const body = html`${own}
     <div class="well stack ground-terms">${TERMS}</div>
     ${consent(agree)}`
@@ -44,7 +44,7 @@ export function askToCreate(done: () => void): void {
   const id = crypto.randomUUID()
   askWithTerms({
     title: 'Open a private room',
-    own: html`<fieldset class="field">
+    own: html`<fieldset class="ground-kinds">
       <legend class="label">What kind of everyday disagreement?</legend>
       <div class="choices">
         ${Object.entries(KINDS).map(

@@ -178,6 +178,12 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await expect.poll(invitation).toMatch(/\?review=/)
   const address = new URL(/https?:\S+/.exec(await invitation())![0])
 
+  await press(desk, 'Manage referral')
+  await expect(desk.getByRole('dialog')).toContainText(
+    'ready · Participant A: approved · Participant B: approved',
+  )
+  await desk.keyboard.press('Escape')
+
   // Somebody else who is signed in learns nothing.
   await desk.goto(`/${address.search}`)
   await expect(desk.locator('#groundReviewerInvitation').locator('[data-ref-status]')).toContainText(
@@ -213,4 +219,14 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await expect(one.getByText('Reviewer access was removed.')).toBeVisible()
   await expect(guest.getByText('This room is private.')).toBeVisible()
   await expect(guest.getByText('drums')).toHaveCount(0)
+
+  // A moderator reads along only after both have asked for help, and by name.
+  await press(desk, 'Review neutrality & help')
+  await desk
+    .getByRole('dialog')
+    .getByLabel(/I am neutral/)
+    .check()
+  await press(desk, 'Accept mediation request')
+  await expect(desk.getByText('Adunni O. hears drums every night.')).toBeVisible()
+  await expect(one.getByText(`Helper: ${moderator.name}`)).toBeVisible()
 })

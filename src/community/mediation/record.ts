@@ -1,6 +1,6 @@
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
@@ -93,8 +93,7 @@ export async function step(
   room: string | null = ground.id || null,
   send: () => Promise<Room> = () => take(name, room, data),
 ): Promise<void> {
-  if (ground.busy) return
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (ground.busy || !requireProfile()) return
   const member = uid()
   steps++
   Object.assign(ground, { busy: true, status: '' })

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { isMine } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { fmtDate, ms } from '../../lib/time'
 import { act, change, voting } from './record'
 import { isDone, type Poll, REPORT_REASONS, shareOf, votesOf } from './rules'
@@ -53,9 +53,7 @@ function ballot({ id, options }: Poll) {
   }
   const vote = (event: Event) => {
     event.preventDefault()
-    if (voting.busy || !chosen) return
-    if (profileComplete()) change({ confirming: id, asking: null })
-    else window.TavroCommunity.signIn()
+    if (!voting.busy && chosen && requireProfile()) change({ confirming: id, asking: null })
   }
   return html`<form class="stack" data-cv-ballot=${id} @change=${choose} @submit=${vote}>
     <fieldset class="cv-ballot" ?disabled=${voting.busy}>

@@ -1,7 +1,7 @@
 import { draftOf, keepDraft } from '../../core/drafts'
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { storeBy } from '../../core/store-row'
 import { latestAnswer } from '../../ui/latest'
@@ -104,11 +104,7 @@ async function pages(known: Poll[], atLeast: number) {
 
 /** One at a time, for members with a complete profile. Gives the poll as it is now, unless it was refused. */
 async function write(send: () => Promise<Poll>): Promise<Poll | null> {
-  if (voting.busy) return null
-  if (!profileComplete()) {
-    window.TavroCommunity.signIn()
-    return null
-  }
+  if (voting.busy || !requireProfile()) return null
   const member = uid()
   writes++
   change({ busy: true, loading: false })

@@ -1,6 +1,6 @@
 import type { Feature } from '../../core/feature'
 import { go, renderPlace } from '../../core/frame'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { care } from '../../core/told'
 import { SECOND } from '../../lib/time'
@@ -26,12 +26,9 @@ poll(() => {
   if (isResting && Date.now() - voting.loadedAt > 12 * SECOND * care()) return load('again')
 }, 3 * SECOND)
 
-/** Opens what needs a complete profile, or what completes it. */
-const forMembers = (work: () => void) => (profileComplete() ? work() : window.TavroCommunity.signIn())
-
 /** Asks before something is done to a poll. */
 const asks = (about: Question) => (id: string) =>
-  forMembers(() => change({ asking: { id, about }, confirming: '' }))
+  requireProfile() && change({ asking: { id, about }, confirming: '' })
 
 async function share(id: string): Promise<void> {
   const address = `${location.origin}/#vote-${id}`
@@ -48,7 +45,7 @@ const toList = () => {
 
 const ACTIONS: Record<string, (id: string) => unknown> = {
   signin: () => window.TavroCommunity.signIn(),
-  create: () => forMembers(() => change({ page: 'create', status: '', loading: false })),
+  create: () => requireProfile() && change({ page: 'create', status: '', loading: false }),
   'add-option': () => keep({ options: [...draft().options, ''] }),
   'cancel-create': toList,
   all: toList,
