@@ -28,7 +28,7 @@ export function seedText(): string {
   })
   return `-- Written by scripts/write-heritage.ts from src/community/heritage/first-entries.ts.
 
-insert into tav_heritage_entries (
+insert into app.heritage_entries (
   id, title, category, account_type, year, date_note, source_name, credit, status, body, created_at
 ) values
 ${rows.join(',\n')};

@@ -1177,68 +1177,6 @@ export type Database = {
           entry_id?: string
           user_id?: string
         }
-        Relationships: [
-          { foreignKeyName: 'tav_heritage_bookmarks_entry_id_fkey'; columns: ['entry_id']; isOneToOne: false; referencedRelation: 'tav_heritage_entries'; referencedColumns: ['id'] },
-        ]
-      }
-      tav_heritage_entries: {
-        Row: {
-          account_type: string
-          author_id: string | null
-          body: string
-          category: string
-          created_at: string
-          credit: string
-          date_note: string
-          id: string
-          media: Json
-          review_note: string
-          source_name: string
-          source_url: string
-          status: string
-          title: string
-          updated_at: string
-          version: number
-          year: number | null
-        }
-        Insert: {
-          account_type: string
-          author_id?: string | null
-          body: string
-          category: string
-          created_at?: string
-          credit: string
-          date_note?: string
-          id?: string
-          media?: Json
-          review_note?: string
-          source_name: string
-          source_url?: string
-          status?: string
-          title: string
-          updated_at?: string
-          version?: number
-          year?: number | null
-        }
-        Update: {
-          account_type?: string
-          author_id?: string | null
-          body?: string
-          category?: string
-          created_at?: string
-          credit?: string
-          date_note?: string
-          id?: string
-          media?: Json
-          review_note?: string
-          source_name?: string
-          source_url?: string
-          status?: string
-          title?: string
-          updated_at?: string
-          version?: number
-          year?: number | null
-        }
         Relationships: []
       }
       tav_heritage_reports: {
@@ -1266,9 +1204,7 @@ export type Database = {
           resolved?: boolean
           user_id?: string
         }
-        Relationships: [
-          { foreignKeyName: 'tav_heritage_reports_entry_id_fkey'; columns: ['entry_id']; isOneToOne: false; referencedRelation: 'tav_heritage_entries'; referencedColumns: ['id'] },
-        ]
+        Relationships: []
       }
       tav_live_requests: {
         Row: {
@@ -1677,7 +1613,68 @@ export type Database = {
         Relationships: []
       }
     }
-    Views: Record<never, never>
+    Views: {
+      tav_heritage_entries: {
+        Row: {
+          account_type: string | null
+          author_id: string | null
+          body: string | null
+          category: string | null
+          created_at: string | null
+          credit: string | null
+          date_note: string | null
+          id: string | null
+          media: Json | null
+          review_note: string | null
+          source_name: string | null
+          source_url: string | null
+          status: string | null
+          title: string | null
+          updated_at: string | null
+          version: number | null
+          year: number | null
+        }
+        Insert: {
+          account_type?: string | null
+          author_id?: string | null
+          body?: string | null
+          category?: string | null
+          created_at?: string | null
+          credit?: string | null
+          date_note?: string | null
+          id?: string | null
+          media?: Json | null
+          review_note?: string | null
+          source_name?: string | null
+          source_url?: string | null
+          status?: string | null
+          title?: string | null
+          updated_at?: string | null
+          version?: number | null
+          year?: number | null
+        }
+        Update: {
+          account_type?: string | null
+          author_id?: string | null
+          body?: string | null
+          category?: string | null
+          created_at?: string | null
+          credit?: string | null
+          date_note?: string | null
+          id?: string | null
+          media?: Json | null
+          review_note?: string | null
+          source_name?: string | null
+          source_url?: string | null
+          status?: string | null
+          title?: string | null
+          updated_at?: string | null
+          version?: number | null
+          year?: number | null
+        }
+        Relationships: []
+      }
+    }
     Functions: {
       award_monthly_badges: {
         Args: Record<PropertyKey, never>

@@ -1,6 +1,6 @@
 -- Written by scripts/write-heritage.ts from src/community/heritage/first-entries.ts.
 
-insert into tav_heritage_entries (
+insert into app.heritage_entries (
   id, title, category, account_type, year, date_note, source_name, credit, status, body, created_at
 ) values
   ('93000000-0000-4000-8000-000000000001', 'The hills are put on a heritage list', 'history', 'documented', 2007, 'Listed in 2007', 'Sample text for a demo town, not a historical record. A real entry names the list, the date and the number of the record.', 'Tavro Arkelo, sample text', 'published', 'In this sample the Arkelo Hills are entered on a list of places that may one day be protected. The entry describes the granite domes and what is left of the old town between them.', now() - interval '60 days'),

@@ -4,7 +4,7 @@ create or replace function pg_temp.member(p_number int) returns uuid language sq
   select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
 $$;
 
-insert into tav_heritage_entries (
+insert into app.heritage_entries (
   id, author_id, title, category, account_type, year, date_note, status, source_name, credit, body, created_at, media
 )
 select

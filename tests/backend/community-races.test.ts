@@ -74,3 +74,28 @@ test('a member who votes or asks on several pages at once has one vote, and two 
   await Promise.all([vote(ada, 1), ask(ada, `tav_voting('close', $1)`, polls[1])])
   expect(await town.sql('select sum(votes)::int as total from app.voting_options')).toEqual([{ total: 2 }])
 })
+
+test('an editor who decides while another decides or the author writes publishes only what they have read', async () => {
+  const author = (await town.member()).id
+  const editors = await Promise.all([1, 2].map(() => town.member({ moderator: true })))
+  const words = {
+    ...{ title: 'The first well', category: 'elders', account_type: 'oral', source_name: 'My aunt' },
+    ...{ body: 'My grandmother drew water here.', credit: 'Ada', consent: true },
+  }
+  for (let round = 0; round < 6; round++) {
+    const entry = await ask<string>(author, 'tav_heritage_submit($1)', words)
+    const decide = (one: number, decision: string) =>
+      ask(editors[one]!.id, `tav_heritage_review($1, $2, '', 1)`, entry, decision)
+    const rewrite = () =>
+      ask(author, 'tav_heritage_submit($1, $2, 1)', { ...words, title: 'Nobody has read this' }, entry)
+    expect(await won([decide(0, 'published'), decide(1, 'withdrawn'), rewrite()])).toBe(1)
+    const [stored] = await town.sql('select status, title, version from app.heritage_entries where id = $1', [
+      entry,
+    ])
+    expect([
+      { status: 'published', title: 'The first well', version: 2 },
+      { status: 'withdrawn', title: 'The first well', version: 2 },
+      { status: 'pending', title: 'Nobody has read this', version: 2 },
+    ]).toContainEqual(stored)
+  }
+})

@@ -20,7 +20,7 @@ const review = (entry: string, action = 'published', version = 'version') =>
 /** A contribution of the author. */
 async function contribute(status = 'pending'): Promise<string> {
   const [row] = await town.as<{ id: string }>(people.author!, submit())
-  await town.sql('update tav_heritage_entries set status = $2 where id = $1', [row!.id, status])
+  await town.sql('update app.heritage_entries set status = $2 where id = $1', [row!.id, status])
   return row!.id
 }
 
@@ -128,9 +128,17 @@ test('a contribution sent again is there once, and nobody writes over it', async
   for (const _ of ['sent', 'sent again'])
     expect(await town.as(people.author!, submit({}, again))).toEqual([{ id }])
   expect(await town.try(people.member!, submit({ title: 'Mine now' }, again))).toMatch('duplicate key')
-  expect(await town.sql('select title, version from tav_heritage_entries where id = $1', [id])).toEqual([
+  expect(await town.sql('select title, version from app.heritage_entries where id = $1', [id])).toEqual([
     { title: 'The first well', version: 1 },
   ])
+})
+
+test('what an editor has noted on a published entry stays between the editors and its author', async () => {
+  const id = await contribute('published')
+  await town.sql(`update app.heritage_entries set review_note = 'Thank you' where id = $1`, [id])
+  const find = `select title from tav_heritage_entries where id = '${id}'`
+  expect(await town.whoMay(people, `${find} and review_note <> ''`)).toBe('author, editor, moderator')
+  expect(await town.whoMay(people, `${find} and review_note = ''`)).toBe('newcomer, member, suspended')
 })
 
 test('two people who change the same entry do not undo each other', async () => {
@@ -141,6 +149,9 @@ test('two people who change the same entry do not undo each other', async () => 
   const meanwhile = 'This entry changed meanwhile. Open it again and repeat your change.'
   expect(await town.try(people.author!, submit({ title: 'Our well' }, `, '${id}', 2`))).toBe(meanwhile)
   expect(await town.try(people.editor!, review(id, 'published', '2'))).toBe(meanwhile)
+  // An entry that is gone is not said to be saved.
+  const gone = submit({}, `, '${crypto.randomUUID()}', null`)
+  expect(await town.try(people.editor!, gone)).toBe('This entry is not yours, or no longer here.')
 })
 
 test('a decision closes the reports, is on record, and is never on one’s own entry', async () => {
@@ -156,7 +167,7 @@ test('a decision closes the reports, is on record, and is never on one’s own e
   // The answer got lost.
   await town.as(people.editor!, review(id, 'changes', '2'))
   expect(await open()).toEqual([])
-  expect(await town.sql('select status, review_note from tav_heritage_entries where id = $1', [id])).toEqual([
+  expect(await town.sql('select status, review_note from app.heritage_entries where id = $1', [id])).toEqual([
     { status: 'changes', review_note: 'Thank you' },
   ])
   expect(await town.sql('select action from mod_log where target_user = $1', [author])).toEqual([

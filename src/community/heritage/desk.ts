@@ -84,7 +84,7 @@ const desk: Screen = {
       </p>
       <p>${waiting} awaiting review · ${reports.length} open reports. Showing the latest 200 entries.</p>
       <div>${repeat(listed, ({ id }) => id, item)}</div>
-      <p id="htReviewStatus" class="status" role="status">${status}</p>`
+      <p id="htReviewStatus" class="status ht-outcome" role="status">${status}</p>`
   },
 }
 
@@ -156,14 +156,15 @@ export async function makeDecision(id: string, decision: string): Promise<void> 
   try {
     await decide(entry, decision, notes.get(id) ?? '')
     notes.delete(id)
-    unfolded.delete(id)
     status = `${entry.title} · ${decision}`
     await load()
-    const rows = await readAll().catch(() => null)
-    if (rows && isShown(desk)) change(rows)
   } catch (error) {
     status = (error as Error).message
   }
+  const rows = await readAll().catch(() => null)
+  if (rows && isShown(desk)) change(rows)
+  // Somebody else was faster: whoever opens it again reads what it says now.
+  if (listedOf(id)?.version !== entry.version) unfolded.delete(id)
   deciding = ''
   change({})
 }

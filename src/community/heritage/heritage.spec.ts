@@ -8,12 +8,12 @@ const NOW = 'src/community/heritage/heritage-assets/arkelo-hills-1.webp'
 
 /** The first entries, and a member's own. */
 async function fill(town: JourneyTown): Promise<void> {
-  const [known] = await town.sql(`select from tav_heritage_entries where author_id is null`)
+  const [known] = await town.sql(`select from app.heritage_entries where author_id is null`)
   if (!known) await town.sql(seedText())
 }
 const publish = async (town: JourneyTown, author: Member, title: string, more = '') => {
   const [entry] = await town.sql<{ id: string }>(
-    `insert into tav_heritage_entries (title, body, category, account_type, source_name, credit, status, author_id)
+    `insert into app.heritage_entries (title, body, category, account_type, source_name, credit, status, author_id)
      values ($1, $2, 'oriki', 'oral', 'Told by an elder', 'Ada', 'published', $3) returning id`,
     [title, `Sung at the well on the first morning. ${more}`, author.id],
   )
@@ -77,7 +77,7 @@ test('two photos go to an editor, and then the town moves between then and now',
   await expect(desk.locator('#htReviewStatus')).toHaveText('The market road · published')
 
   const [entry] = await town.sql<{ id: string }>(
-    `select id from tav_heritage_entries where title = 'The market road'`,
+    `select id from app.heritage_entries where title = 'The market road'`,
   )
   const fresh = await open(await memberPage(reader), `/#heritage=${entry!.id}`)
   const slider = fresh.getByRole('dialog', { name: 'The market road' }).getByLabel('Then and now comparison')
@@ -145,7 +145,7 @@ test('the line breaks while a photo travels: the text is there once, and the pho
   const stored = () =>
     town.sql(`
       select right(media -> 0 ->> 'path', 4) as photo, metadata ->> 'mimetype' as type
-      from tav_heritage_entries left join storage.objects on name = media -> 0 ->> 'path'
+      from app.heritage_entries left join storage.objects on name = media -> 0 ->> 'path'
       where title = 'The old bakery'`)
   expect(await stored()).toEqual([{ photo: null, type: null }])
   await form.getByRole('button', { name: 'Close heritage panel' }).click()
@@ -215,4 +215,39 @@ test('four right answers earn the badge', async ({ town, memberPage }) => {
   await expect(page.getByText('4 / 4')).toBeVisible()
   const badge = await page.evaluate((id) => localStorage.getItem(`tavro-heritage-badge:${id}`), member.id)
   expect(badge).toBe('Heritage Explorer')
+})
+
+test('an editor whose colleague was faster is told so, and finds the entry as it is now', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400/)
+  const author = await town.member({ firstName: 'Bejide' })
+  const title = 'The song of the rain'
+  const id = await publish(town, author, title)
+  const editors = await Promise.all(
+    ['Ikeola', 'Motara'].map((firstName) => town.member({ firstName, moderator: true })),
+  )
+  const [slow, quick] = await Promise.all(editors.map(async (editor) => open(await memberPage(editor))))
+  for (const desk of [slow!, quick!]) {
+    await desk.getByRole('button', { name: 'Editorial desk' }).click()
+    await desk.getByText(`${title} · published`).click()
+  }
+  await quick!.getByRole('button', { name: 'Request changes' }).click()
+  await expect(quick!.locator('#htReviewStatus')).toHaveText(`${title} · changes`)
+
+  await slow!.getByLabel('Review note').fill('Please name the singer.')
+  await slow!.getByRole('button', { name: 'Withdraw from archive' }).click()
+  await expect(slow!.locator('#htReviewStatus')).toHaveText(
+    'This entry changed meanwhile. Open it again and repeat your change.',
+  )
+  await expect(slow!.locator('#htReviewStatus')).toBeInViewport({ ratio: 1 })
+  await slow!.getByText(`${title} · changes`).click()
+  await expect(slow!.getByLabel('Review note')).toHaveValue('Please name the singer.')
+  await slow!.getByRole('button', { name: 'Withdraw from archive' }).click()
+  await expect(slow!.locator('#htReviewStatus')).toHaveText(`${title} · withdrawn`)
+  expect(await town.sql('select review_note from app.heritage_entries where id = $1', [id])).toEqual([
+    { review_note: 'Please name the singer.' },
+  ])
 })

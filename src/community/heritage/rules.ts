@@ -148,7 +148,8 @@ export function problemWith(
   if (files.length && typed.media_alt.trim().length < 3)
     return { field: 'media_alt', message: 'Describe the media and its source.' }
   for (const file of files) {
-    if (!endingOf(file)) return { field: 'files', message: 'Use a supported photo, audio or video format.' }
+    if (!endingOf(file) || !file.size)
+      return { field: 'files', message: 'Use a supported photo, audio or video format.' }
     if (file.size > (kindOf(file) === 'video' ? 20 : 10) * MB)
       return { field: 'files', message: 'That file is too large. Use a shorter clip.' }
   }
