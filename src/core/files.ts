@@ -57,18 +57,8 @@ export async function dropPhotos(paths: readonly string[]): Promise<void> {
 async function put(file: Blob, way?: Way): Promise<string> {
   const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
   const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
-  await uploadFile(BUCKET, path, typed, way).catch(async (error) => {
-    throw (await restriction(error)) ?? error
-  })
+  await uploadFile(BUCKET, path, typed, way)
   return path
-}
-
-/** The storage refuses without a reason; the member's own limits may hold one. */
-async function restriction({ message }: { message: string }) {
-  if (!message.includes('row-level security')) return null
-  const { data } = await state.sb!.rpc('tav_member_limits_self')
-  const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
-  return blocked?.includes('media') ? { status: 403, message: `Your account is restricted: ${reason}` } : null
 }
 
 /** Why files did not travel. Without a status there was no answer, and the browser's own words would tell a member nothing. */

@@ -40,7 +40,19 @@ export async function uploadFile(
     request.onabort = () => fail(signal!.reason)
     signal?.addEventListener('abort', () => request.abort())
     request.send(form)
+  }).catch(async (error) => {
+    throw (await restriction(error)) ?? error
   })
+}
+
+/** The storage refuses without a reason; the member's own limits may hold one. */
+async function restriction({ message }: { message?: string }) {
+  if (!message?.includes('row-level security')) return null
+  const { data } = await state.sb!.rpc('tav_member_limits_self')
+  const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
+  return blocked?.includes('media')
+    ? Object.assign(new Error(`Your account is restricted: ${reason}`), { status: 403 })
+    : null
 }
 
 /** With the storage's own words and its status, if it was the storage that answered. */

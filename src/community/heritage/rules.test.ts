@@ -92,7 +92,7 @@ test.each<[string, object, Blob[], string | undefined]>([
   ['a 15 MB film', {}, [file('video/webm', 15)], undefined],
   ['a voice memo', {}, [file('audio/x-m4a')], undefined],
   ['a 15 MB photo', {}, [file('image/jpeg', 15)], 'That file is too large. Use a shorter clip.'],
-  ['a film of which nothing came', {}, [file('video/mp4', 0)], 'Use a supported photo, audio or video format.'],
+  ['an empty film', {}, [file('video/mp4', 0)], 'Use a supported photo, audio or video format.'],
   ['a document', {}, [file('application/pdf')], 'Use a supported photo, audio or video format.'],
   ['three files', {}, Array(3).fill(file('image/png')), 'Choose up to two files.'],
   ['a file without a word', { media_alt: '  a ' }, [file('image/png')], 'Describe the media and its source.'],

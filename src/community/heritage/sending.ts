@@ -33,7 +33,9 @@ export async function deliverFile(entry: string, file: File, words: string): Pro
   try {
     await upload(one.path, ready, { signal: travelling.stop.signal, onProgress })
   } catch (error) {
-    throw error instanceof WrongFile ? error : new Error(NOT_UPLOADED)
+    if (error instanceof WrongFile) throw error
+    const { message } = error as Error
+    throw new Error(message.includes('restricted') ? `Your text is saved. ${message}` : NOT_UPLOADED)
   } finally {
     sending.travelling = null
   }
