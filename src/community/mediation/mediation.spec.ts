@@ -45,6 +45,7 @@ test('two members settle a matter: each tells their side unseen, and both accept
   await shot(one, 'ground-create')
   await press(one, 'Create private room')
   const code = await one.locator('code').innerText()
+  await expect(one.getByRole('heading', { name: 'Settle a matter' })).toBeFocused()
   expect(code).toMatch(/^[0-9a-f]{32}$/)
 
   await open(other)
@@ -184,12 +185,6 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   )
   await desk.keyboard.press('Escape')
 
-  // Somebody else who is signed in learns nothing.
-  await desk.goto(`/${address.search}`)
-  await expect(desk.locator('#groundReviewerInvitation').locator('[data-ref-status]')).toContainText(
-    'This invitation is for another e-mail address.',
-  )
-
   const guest = await visitorPage()
   await guest.goto(`/${address.search}`)
   await guest.getByRole('textbox', { name: 'Email' }).fill(wise.email)
@@ -229,4 +224,24 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await press(desk, 'Accept mediation request')
   await expect(desk.getByText('Adunni O. hears drums every night.')).toBeVisible()
   await expect(one.getByText(`Helper: ${moderator.name}`)).toBeVisible()
+})
+
+test('an invitation leads through the sign-in by code as well, and another account learns nothing', async ({
+  town,
+  page,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_ground_referral/)
+  const { email } = await town.member()
+  await page.goto('/?review=95000000-0000-4000-8000-00000000abcd')
+  await page.getByRole('textbox', { name: 'Email' }).fill(email)
+  await press(page, 'Email me a sign-in link')
+  const code = async () =>
+    /\b\d{6}\b/.exec((await town.outbox()).find(({ to }) => to === email)?.text ?? '')?.[0]
+  await expect.poll(code).toBeTruthy()
+  await page.getByLabel('Sign-in code from the email').fill((await code())!)
+  await page.keyboard.press('Enter')
+  const card = page.locator('#groundReviewerInvitation')
+  await expect(card).toContainText('This invitation is for another e-mail address.')
+  await expect(page.getByText('No rooms yet.')).toBeVisible()
 })

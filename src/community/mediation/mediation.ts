@@ -69,6 +69,9 @@ function toHeading(): void {
   heading?.scrollIntoView({ block: 'start', behavior: 'auto' })
 }
 
+/** A dialog gives the focus back to where it came from when it closes. */
+const toHeadingSoon = () => void setTimeout(toHeading)
+
 async function copyCode(): Promise<void> {
   const isCopied = await copyText(ground.data?.invite_code ?? '')
   say(
@@ -94,8 +97,8 @@ function jump(target: string): void {
 
 const ACTIONS: Record<string, () => unknown> = {
   signin: () => window.TavroCommunity.signIn(),
-  create: () => askToCreate(toHeading),
-  join: () => askToJoin(toHeading),
+  create: () => askToCreate(toHeadingSoon),
+  join: () => askToJoin(toHeadingSoon),
   back: () => show(''),
   refresh,
   copy: copyCode,
@@ -131,7 +134,7 @@ export default {
   taps: {
     'data-ground': (action) => ACTIONS[action]?.(),
     'data-ground-open': show,
-    'data-ground-claim': (room) => askToClaim(room, toHeading),
+    'data-ground-claim': (room) => askToClaim(room, toHeadingSoon),
     'data-ground-review': (index, { dataset }) => tryStep('review', { index, choice: dataset.choice }),
     'data-ground-jump': jump,
     ...REFERRAL_TAPS,

@@ -101,6 +101,8 @@ async function act<Answer>(name: string, data: object, take: (answer: Answer) =>
   if (member !== uid()) return
   referrals.busy = false
   renderPlace()
+  // Whatever was told meanwhile.
+  void loadReferrals()
 }
 
 const change = (name: string, data: object, said: (now: Referral) => string) =>
