@@ -1,11 +1,21 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../tests/support/accessible'
 import { planClass, plays } from '../../tests/support/live-class'
-import { expect, test } from '../../tests/support/town'
+import { expect, type JourneyTown, type Member, test } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
   await page.goto('/#live')
   await page.getByRole('button', { name: '🔴 Tavro Live' }).click()
+}
+
+async function signInByCode(page: Page, town: JourneyTown, { email }: Member) {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  const code = page.getByLabel('Sign-in code from the email')
+  await expect(code).toBeFocused()
+  const mail = (await town.outbox()).find(({ to }) => to === email)
+  await code.fill(/\b\d{6}\b/.exec(mail!.text)![0])
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
 
 test('a member asks, a moderator agrees, and the guest with the link is let in', async ({
@@ -55,6 +65,22 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await host.getByLabel('Next meeting').fill('')
   await host.getByRole('button', { name: 'End session for everyone' }).click()
   for (const page of [host, guest]) await expect(page.getByText('This class has ended')).toBeVisible()
+})
+
+test('a guest signs in on the way to a meeting', async ({ town, page }) => {
+  const guest = await town.member()
+  const id = await planClass(town, await town.member(), [])
+  const [invitation] = await town.sql(`select token from app.live_invitations where session_id = '${id}'`)
+  // On a slow line the form takes its time, and must not be covered once it is there.
+  await page.route(/\/account-[^/]*\.js/, async (route) => {
+    await new Promise((done) => setTimeout(done, 1500))
+    await route.continue()
+  })
+  await page.goto(`/#meeting=${invitation!.token}`)
+  await page.getByRole('button', { name: 'Sign into Tavro' }).click()
+  await signInByCode(page, town, guest)
+  await page.getByRole('button', { name: 'Join meeting' }).click()
+  await expect(page.getByText('Waiting for the host to admit you.')).toBeVisible()
 })
 
 test('guests write beside the picture until the host mutes them', async ({ town, memberPage, faults }) => {
@@ -132,7 +158,7 @@ test('a class on YouTube needs its link, and a moderator clears it away', async 
   await expect(page.locator('#toast')).toHaveText('Class deleted.')
 })
 
-test('a visitor who follows a link to a class is asked to sign in, once', async ({ page, town, signIn }) => {
+test('a visitor who follows a link to a class is asked to sign in, once', async ({ page, town }) => {
   const [ada, bola] = [await town.member(), await town.member()]
   const id = await planClass(town, ada, [bola])
   await page.goto(`/#live-${id}`)
@@ -142,9 +168,10 @@ test('a visitor who follows a link to a class is asked to sign in, once', async 
   await expect(page.getByRole('heading', { name: 'Private meeting' })).toBeVisible()
   expect(page.url()).toContain(`#live-${id}`)
 
-  await signIn(page, bola)
-  await page.reload()
+  await page.getByRole('button', { name: 'Sign in to join' }).click()
+  await signInByCode(page, town, bola)
   await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
+  await expect(page.getByText('No comments yet.')).toBeVisible()
 
   // Later they look for it by who leads it.
   await page.goto('/')

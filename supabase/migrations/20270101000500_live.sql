@@ -532,7 +532,8 @@ declare
   now_in text;
 begin
   perform app.keep_pace('meeting links', 60, '1 minute');
-  select * into invitation from live_invitations where token = lower(p_token);
+  -- Whoever opens the door to all in this moment goes first, or finds this guest waiting.
+  select * into invitation from live_invitations where token = lower(p_token) for share;
   open := coalesce(app.live_invitation(invitation.id) ->> 'status' not in ('ended', 'cancelled', 'declined'), false);
   if me is null or not open then
     return jsonb_build_object('ok', false, 'message', 'Ask the host for the current link.');
@@ -689,10 +690,11 @@ begin
   if app.has_blocked_word(new.body) or app.has_phone(new.body) then
     raise exception 'Phone numbers and words that the town filters are not allowed here.';
   end if;
+  -- First, so that several at once take turns.
+  perform app.keep_pace('class comments', 12, '1 minute');
   if exists (select from live_comments where author_id = new.author_id and created_at > now() - interval '10 seconds') then
     raise exception 'You can send one comment every 10 seconds.';
   end if;
-  perform app.keep_pace('class comments', 12, '1 minute');
   return new;
 end $$;
 create trigger check_live_comment before insert on public.live_comments

@@ -75,7 +75,7 @@ function offer(): void {
     return
   }
   watching ??= poll(offer, 800)
-  if (dialog || isOpen('authPanel') || isOpen('registerPanel') || !state.authResolved) return
+  if (dialog || isSigningIn || isOpen('authPanel') || isOpen('registerPanel') || !state.authResolved) return
   dialog = openDialog(
     {
       title: 'Join meeting',
@@ -113,10 +113,14 @@ const body = () => html`
           </button>`
   }`
 
-function signIn(): void {
+async function signIn(): Promise<void> {
+  isSigningIn = true
   dialog?.close()
-  void (state.session ? openRegister() : openSignIn())
+  await (state.session ? openRegister() : openSignIn())
+  isSigningIn = false
 }
+/** The panel may take a while to come. */
+let isSigningIn = false
 
 interface Answer {
   ok: boolean

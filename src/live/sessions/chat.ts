@@ -20,10 +20,13 @@ import type { LiveSession } from '../rules'
 /** The chat of the open session; null until it has been read. */
 let comments: Comment[] | null = null
 let muted = new Set<MemberId>()
+/** The session whose chat this is. */
+let readFor: string | null = null
 
 export function forgetChat(): void {
   comments = null
   muted = new Set()
+  readFor = null
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: rows also come through the change feed
@@ -42,14 +45,13 @@ function put(added: Comment): void {
 }
 
 const newest = latestAnswer(() => `${uid()} ${openId()}`)
-let readFor: string | null = null
 
 /** Reads the newest comments, and who may no longer write. Without an answer everything stays as it was. */
 export async function loadChat(): Promise<void> {
   const session = openId()
   if (readFor !== session) forgetChat()
-  readFor = session
   if (!session || !isRegistered()) return
+  readFor = session
   const rows = state.sb!.from('live_comments').select('*').eq('session_id', session)
   const answers = Promise.all([
     rows.order('created_at', { ascending: false }).order('id').limit(MOST),
@@ -132,17 +134,21 @@ const classTalk: Talk = {
   look: ({ authorId }) => [muted.has(authorId), state.isOwner, nameOf(authorId)],
 }
 
-export const chatPanel = (session: LiveSession) => html`
-  <section id="hallComments" class="card lv-chat" aria-label="Live comments">
-    <div class="lv-chat-head">
-      <h2>Comments</h2>
-      <button class="icon-btn live-chat-close" type="button" data-hall="comments" aria-label="Close chat">×</button>
-    </div>
-    <div id="lcList" class="lv-chat-list" tabindex="0" role="log" aria-label="Comments">
-      ${isRegistered() ? (comments?.length === 0 ? html`<p>No comments yet.</p>` : wholeTalk(classTalk, session.id)) : nothing}
-    </div>
-    ${foot(session)}
-  </section>`
+export function chatPanel(session: LiveSession) {
+  // Whoever has signed in on this page may read it from now on.
+  if (readFor !== session.id && isRegistered()) void loadChat()
+  return html`
+    <section id="hallComments" class="card lv-chat" aria-label="Live comments">
+      <div class="lv-chat-head">
+        <h2>Comments</h2>
+        <button class="icon-btn live-chat-close" type="button" data-hall="comments" aria-label="Close chat">×</button>
+      </div>
+      <div id="lcList" class="lv-chat-list" tabindex="0" role="log" aria-label="Comments">
+        ${isRegistered() ? (comments?.length === 0 ? html`<p>No comments yet.</p>` : wholeTalk(classTalk, session.id)) : nothing}
+      </div>
+      ${foot(session)}
+    </section>`
+}
 
 function foot(session: LiveSession) {
   if (!isRegistered()) {

@@ -108,7 +108,7 @@ function picture(session: LiveSession) {
       }[status]
     }</b>
     ${status === 'scheduled' ? html`<p>The video appears here when the host goes live.</p>` : nothing}
-    ${isLive && !isRegistered() ? html`<p>Finish registering to watch.</p>` : nothing}
+    ${isLive && state.meLoaded && !isRegistered() ? html`<p>Finish registering to watch.</p>` : nothing}
   </div>`
 }
 
