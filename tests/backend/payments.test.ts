@@ -27,7 +27,7 @@ const say = (body: unknown, headers = {}) =>
 
 const begin = async (purpose: string, amount: number, member?: string) => {
   const call = `select tav_pay_begin($1, $2, 'ada@arkelo.test', 'class-1') as begun`
-  const caller = member ? signedIn(member) : { role: 'anon', claims: { role: 'anon' } }
+  const caller = member ? signedIn(member) : { role: 'service_role', claims: { role: 'service_role' } }
   const [row] = await town.as<{ begun: { reference: string; amount: number } }>(caller, call, [
     purpose,
     amount,
@@ -87,8 +87,17 @@ test('what was paid for comes once, to whoever paid, and never for a wrong amoun
   const begun = await begin('class_fee', 1500, payer)
   const { reference } = begun
   expect(begun.amount).toBe(150_000)
-  await expect(heard(reference, 'success', 100)).rejects.toThrow('not the price')
-  await expect(heard(reference, 'success', 150_000, 'USD')).rejects.toThrow('not the price')
+  const notThePrice = { error: expect.stringContaining('not the price') }
+  expect(await heard(reference, 'success', 100)).toEqual(notThePrice)
+  expect(await heard(reference, 'success', 150_000, 'USD')).toEqual(notThePrice)
+  expect(await heard(reference, 'success', 150_000, 'USD')).toEqual(notThePrice)
+  // The money is somewhere, so the team hears of it, once each.
+  expect(
+    await town.sql('select details from mod_log where details like $1 order by id', [`%${reference}%`]),
+  ).toEqual([
+    { details: `class_fee ${reference}: NGN 1.00 was paid, the price is ₦1,500` },
+    { details: `class_fee ${reference}: USD 1500.00 was paid, the price is ₦1,500` },
+  ])
   expect(await heard(reference, 'failed', 150_000)).toMatchObject({ status: 'failed' })
   expect(await sold()).toBe(0)
 
@@ -117,6 +126,26 @@ test('money that has come is on record although its effect fails, which is tried
   await town.sql('alter table app.places_sold drop constraint none_left')
   expect(await heard(begun.reference, 'success', 150_000)).toMatchObject({ status: 'success' })
   expect(await sold()).toBe(before + 1)
+})
+
+test('no visitor keeps the others from giving, and nobody has the payment service asked without end', async () => {
+  const give = (from: string) =>
+    say(
+      { action: 'init', purpose: 'donation', amount: 500, email: 'friend@abroad.test' },
+      { 'x-forwarded-for': from },
+    )
+  const { reference } = await give('203.0.113.7')
+  for (let i = 1; i < 60; i++) await give('203.0.113.7')
+  const tooFast = { code: 403, error: 'You are going too fast. Wait a little, then go on.' }
+  expect(await give('203.0.113.7')).toEqual(tooFast)
+  expect(await give('203.0.113.8')).toMatchObject({ code: 200 })
+
+  const ask = () => say({ action: 'verify', reference })
+  for (let i = 0; i < 10; i++) expect(await ask()).toMatchObject({ status: 'abandoned' })
+  expect(await ask()).toEqual(tooFast)
+  // The service's own notice is heard all the same.
+  expect(await heard(reference, 'success', 50_000)).toMatchObject({ status: 'success' })
+  expect(await ask()).toMatchObject({ status: 'success' })
 })
 
 test('nobody but the server reads payments or says that one has come', async () => {

@@ -1,10 +1,11 @@
 import { databaseOfCaller } from './caller.ts'
 
-/** Asks a function of the database with the rights of whoever called; its refusals go back to the page. */
+/** Asks a function of the database; its refusals go back to the page. */
 export type Ask = <Answer = unknown>(name: string, values: object) => Promise<Answer>
 
+/** `ask` has the rights of whoever called. */
 // biome-ignore lint/suspicious/noExplicitAny: the database judges what pages send
-type Actions = Record<string, (asked: any, ask: Ask) => Promise<object>>
+type Actions = Record<string, (asked: any, ask: Ask, request: Request) => Promise<object>>
 
 /** A reason against it, in a sentence for the member. */
 export class Refusal extends Error {}
@@ -15,14 +16,9 @@ const cors = {
 }
 const reply = (body: object, status = 200) => Response.json(body, { status, headers: cors })
 
-/**
- * A server function that open pages call with `{action, …}`. Each action gives what it answers; whatever fails is
- * answered as `{error}` with a status that says so.
- */
-export const forPages = (actions: Actions) => async (request: Request) => {
-  if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
-  const database = databaseOfCaller(request)
-  const ask: Ask = async (name, values) => {
+export const asking =
+  (database: ReturnType<typeof databaseOfCaller>): Ask =>
+  async (name, values) => {
     // What the page left out is null, so that the database refuses it in words.
     const given = Object.fromEntries(Object.entries(values).map(([key, value]) => [key, value ?? null]))
     const { data, error } = await database.rpc(name, given)
@@ -33,11 +29,19 @@ export const forPages = (actions: Actions) => async (request: Request) => {
     if (error) throw new Error(error.message)
     return data
   }
+
+/**
+ * A server function that open pages call with `{action, …}`. Each action gives what it answers; whatever fails is
+ * answered as `{error}` with a status that says so.
+ */
+export const forPages = (actions: Actions) => async (request: Request) => {
+  if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
+  const ask = asking(databaseOfCaller(request))
   try {
     const asked = await request.json().catch(() => null)
     const action = Object.hasOwn(actions, asked?.action) ? actions[asked.action] : undefined
     if (!action) return reply({ error: 'There is no such action.' }, 400)
-    return reply(await action(asked, ask))
+    return reply(await action(asked, ask, request))
   } catch (error) {
     if (error instanceof Refusal) return reply({ error: error.message }, 403)
     console.error(error)

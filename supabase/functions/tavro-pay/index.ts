@@ -6,7 +6,7 @@
  * at the service.
  */
 import { databaseOfServer } from '../_shared/caller.ts'
-import { forPages, Refusal } from '../_shared/pages.ts'
+import { type Ask, asking, forPages, Refusal } from '../_shared/pages.ts'
 
 interface Begun {
   reference: string
@@ -27,10 +27,12 @@ const key = Deno.env.get('PAYSTACK_SECRET_KEY') ?? ''
 const UNKNOWN = 'We do not know this payment. Check the address, or write to the team.'
 
 const forPayers = forPages({
-  async init({ purpose, amount, email, target, meta }, ask) {
+  async init({ purpose, amount, email, target, meta }, ask, request) {
     if (!key) throw new Refusal('Online giving is being set up. Please check back soon.')
-    const { site, ...payment } = await ask<Begun>('tav_pay_begin', {
+    const begin = hasAccount(request) ? ask : askAsServer
+    const { site, ...payment } = await begin<Begun>('tav_pay_begin', {
       ...{ p_purpose: purpose, p_amount: amount, p_email: email, p_target: target, p_meta: meta },
+      p_network: networkOf(request),
     })
     const { authorization_url } = await askService<{ authorization_url: string }>('/transaction/initialize', {
       ...payment,
@@ -39,8 +41,13 @@ const forPayers = forPages({
     })
     return { authorization_url, reference: payment.reference }
   },
-  verify: ({ reference }) => confirm(String(reference)),
+  // Anybody may ask. What is settled needs no word of the payment service.
+  verify: async ({ reference }) =>
+    (await askAsServer<object | null>('srv_payment_asked', { p_reference: String(reference) })) ??
+    confirm(reference),
 })
+
+const askAsServer: Ask = (name, values) => asking(databaseOfServer())(name, values)
 
 Deno.serve((request) =>
   request.headers.has('x-paystack-signature') ? hearNotice(request) : forPayers(request),
@@ -48,15 +55,30 @@ Deno.serve((request) =>
 
 /** Passes on what the service itself says of a payment, whoever asks: nobody's word counts but its own. */
 async function confirm(reference: string): Promise<object> {
-  // Anybody may ask. Other names, such as "..", would lead to other pages of the service.
+  // Other names, such as "..", would lead to other pages of the service.
   if (!/^tav-[0-9a-f]{32}$/.test(reference)) throw new Refusal(UNKNOWN)
   const { status, amount, currency } = await askService<Payment>(`/transaction/verify/${reference}`)
-  const { data, error } = await databaseOfServer().rpc('srv_payment_heard', {
+  const heard = await askAsServer<{ error?: string }>('srv_payment_heard', {
     ...{ p_reference: reference, p_status: status, p_amount: amount, p_currency: currency },
   })
-  if (error?.code === 'P0001') throw new Refusal(error.message)
-  if (error) throw new Error(error.message)
-  return data
+  if (heard.error) throw new Refusal(heard.error)
+  return heard
+}
+
+/** A visitor's page shows the site's own key, which names nobody. */
+function hasAccount(request: Request): boolean {
+  const [, claims = ''] = request.headers.get('authorization')?.split('.') ?? []
+  try {
+    return Boolean(JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/'))).sub)
+  } catch {
+    return false
+  }
+}
+
+/** From where a request comes. One line at home has many addresses of the long kind, which begin alike. */
+function networkOf({ headers }: Request): string | undefined {
+  const address = headers.get('cf-connecting-ip') ?? headers.get('x-forwarded-for')?.split(',')[0]
+  return address?.trim().split(':').slice(0, 4).join(':')
 }
 
 /** The service tells of a payment also when the payer never comes back, and again until it is answered with 200. */
