@@ -10,7 +10,7 @@ import { choice, field, tick } from '../../ui/field'
 import { toast } from '../../ui/toast'
 import { saveListing } from './data'
 import { productPhoto } from './photo'
-import { readMarket } from './record'
+import { leadTo, market, readMarket } from './record'
 import { CATEGORIES, isExport, type Listing, problemWith, type Typed, toSave, UNITS, wordsFor } from './rules'
 
 const MOST_PHOTOS = 4
@@ -31,7 +31,9 @@ interface Form {
   /** Null for something new. */
   listing: Listing | null
   /** What is typed and chosen outlives a reload, which phones do by themselves when the camera opens. */
-  fields: ReturnType<typeof keptForm<Typed & { id: string }>>
+  fields: ReturnType<typeof keptForm<Typed & { id: string; sent: string }>>
+  /** Under this name it was sent before the form was opened; nobody knows whether it has arrived. */
+  sentAs: string
   photos: ReturnType<typeof keptFiles<Blob>>
   consent: boolean
   busy: boolean
@@ -44,21 +46,30 @@ export function openForm(listing: Listing | null, typed: Typed): void {
   closeForm()
   const place = `listing ${listing?.id ?? 'new'}`
   // A new one is named here, so that a lost answer never makes a second one.
-  const stored = { ...typed, id: listing?.id ?? crypto.randomUUID() }
+  const stored = { ...typed, id: listing?.id ?? crypto.randomUUID(), sent: '' }
   const fields = keptForm(place, () => stored)
-  if (!listing) fields.put({ id: fields.values.id, trade: typed.trade })
+  const photos = keptFiles<Blob>(`${place} photos`, redraw)
+  if (!listing) {
+    // It has arrived after all: what comes now is another one.
+    if (market.listings?.some(({ id }) => id === fields.values.id)) {
+      fields.forget()
+      photos.clear()
+    }
+    fields.put({ id: fields.values.id, trade: typed.trade })
+  }
   const dialog = openDialog(
     {
       title: listing ? 'Edit your listing' : 'Add your item',
       mayClose: (beside) => !form?.busy && !beside,
       onClose: () => {
         if (form?.dialog === dialog) form = null
+        if (fields.values.sent) void readMarket()
       },
     },
     '',
   )
   form = {
-    ...{ dialog, listing, fields, photos: keptFiles<Blob>(`${place} photos`, redraw) },
+    ...{ dialog, listing, fields, photos, sentAs: fields.values.sent },
     ...{ consent: false, busy: false, said: '', problem: null },
   }
   redraw()
@@ -97,11 +108,14 @@ function take(event: Event): void {
 function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
   const typed = fields.values
   const words = wordsFor(typed.category)
+  // Beside its field: the form is longer than a phone.
+  const why = (name: string) =>
+    problem?.field === name ? html`<p class="err-line" role="alert">${problem.message}</p>` : nothing
   const text = (name: keyof Typed, label: string, more: object = {}) =>
-    field({
+    html`${field({
       ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: problem?.field === name },
       ...more,
-    })
+    })}${why(name)}`
   const amount = (
     name: keyof Typed,
     label: string,
@@ -121,6 +135,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
       aria-invalid=${problem?.field === name ? 'true' : nothing}
       .value=${String(typed[name])}
     />
+    ${why(name)}
   </div>`
   const list = (name: keyof Typed, label: string, options: readonly (readonly [string, string])[]) =>
     choice({ name, id: `market-${name}`, label, value: String(typed[name]), options })
@@ -161,12 +176,13 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
               : 'Clear photos help buyers. JPG, PNG or WebP.'
           }</small
         >
-        ${thumbsOf(photos, { locked: busy })}
+        ${why('photos')}${thumbsOf(photos, { locked: busy })}
       </div>
       ${isExport(typed.category) ? exportFields(text, amount, typed) : nothing}
       ${tick('consent', 'Show this phone number publicly so buyers and sellers can contact me.', consent)}
+      ${why('consent')}
     </fieldset>
-    <p class="err-line" role="alert">${problem?.message ?? ''}</p>
+    ${why('')}
     <p class="status" role="status">${said}</p>
     <div class="actions">
       <button class="btn" type="button" data-market-close ?disabled=${busy} @click=${throwAway}>Cancel</button>
@@ -232,7 +248,10 @@ async function publish(event: Event): Promise<void> {
   if (problem) return tell(problem.field, problem.message)
 
   const me = uid()
-  const { id, ...fields } = typed
+  // Whoever has typed another name since then offers another thing.
+  if (!mine.listing && mine.sentAs && mine.sentAs !== typed.title) mine.fields.put({ id: crypto.randomUUID() })
+  mine.sentAs = ''
+  const { id, sent: _, ...fields } = mine.fields.values
   change({
     busy: true,
     problem: null,
@@ -248,8 +267,10 @@ async function publish(event: Event): Promise<void> {
 
   change({ said: 'Saving your listing…' })
   const images = uploaded.length ? uploaded : (mine.listing?.images ?? [])
-  const { row, refused } = await saveListing(id, !mine.listing, toSave(fields as Typed, images))
+  mine.fields.put({ sent: typed.title })
+  const { row, refused } = await saveListing(id, !mine.listing, toSave(fields, images))
   if (refused) {
+    mine.fields.put({ sent: '' })
     await dropPhotos(uploaded)
     return tell('', refused)
   }
@@ -257,6 +278,6 @@ async function publish(event: Event): Promise<void> {
   if (!row) return tell('', 'Could not save. Please try again.')
   change({ busy: false })
   throwAway()
-  void readMarket()
+  void readMarket().then(() => leadTo(id))
   toast('Your listing is ready in Buy&Sell.')
 }

@@ -56,6 +56,40 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
   await expect(bola.getByText('Carved stool')).toBeHidden()
 })
 
+test('what comes after a listing without an answer is another one', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED .*tav_market_/)
+  const seller = await town.member()
+  const page = await memberPage(seller)
+  const form = page.getByRole('dialog')
+  const offer = async (item: string) => {
+    await form.getByLabel('Item name').fill(item)
+    await form.getByLabel('Pickup town / meeting point').fill('Ferun')
+    await form.getByRole('button', { name: 'Publish listing' }).click()
+  }
+  await page.goto('/#buy-sell')
+  await expect(page.getByText('0 listings')).toBeVisible()
+  await page.route('**/rpc/tav_market_*', async (route) => {
+    if (route.request().url().endsWith('_save')) await route.fetch()
+    await route.abort()
+  })
+  await page.getByRole('button', { name: 'Sell an item' }).click()
+  await offer('Clay pot')
+  await expect(form.getByText('Could not save. Please try again.')).toBeVisible()
+  await form.getByRole('button', { name: 'Close' }).click()
+
+  await page.unroute('**/rpc/tav_market_*')
+  await page.getByRole('button', { name: 'Sell an item' }).click()
+  await offer('Clay lamp')
+  await expect(form).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Clay pot' })).toBeVisible()
+  // The list knows the last one by now.
+  await page.getByRole('button', { name: 'Sell an item' }).click()
+  await expect(form.getByLabel('Item name')).toHaveValue('')
+  expect(
+    await town.sql('select title from tav_market_items where seller_id = $1 order by created_at', [seller.id]),
+  ).toEqual([{ title: 'Clay pot' }, { title: 'Clay lamp' }])
+})
+
 test('a shared link leads to its listing, in its market, also through the sign-in', async ({
   town,
   memberPage,

@@ -4,7 +4,7 @@ import { MINUTE, SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { poll } from '../../ui/poll'
 import { activeListing, newestListings, newsSince, ownListings } from './data'
-import { EVERYTHING, isListingId, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
+import { EVERYTHING, found, isListingId, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
 
 const NOTHING = {
   /** Newest first; a shared listing may stand before them. */
@@ -30,6 +30,14 @@ export function searchFor(more: Partial<Search>): void {
   renderPlace()
 }
 
+/** Shows the market in which this listing stands, unless it is in sight. */
+export function leadTo(id: string): void {
+  const listing = market.listings?.find((one) => one.id === id)
+  if (listing && !found([listing], market.search, uid()).length) {
+    searchFor({ ...EVERYTHING, sector: sectorOf(listing.category) })
+  }
+}
+
 // ---- Reading
 
 const newest = latestAnswer(uid)
@@ -42,6 +50,7 @@ export async function readMarket({ anew = false } = {}): Promise<void> {
     if (!news) {
       await newest(newestListings(), takeAll)
       await findShared()
+      if (market.search.showMine) await readOwn()
     }
     market.failed = false
   } catch (error) {

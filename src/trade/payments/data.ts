@@ -2,9 +2,9 @@ import { askServer } from '../../core/ask-server'
 import { state } from '../../core/state'
 import type { Checkout, Outcome } from './rules'
 
-async function ask<Answer extends object>(action: string, values: object): Promise<Answer> {
+async function ask<Answer extends object>(action: string, values: object, how = {}): Promise<Answer> {
   if (!state.sb || !navigator.onLine) throw new Error('Please check your connection and try again.')
-  return askServer('tavro-pay', { action, ...values }, 'That did not work. Please try again.')
+  return askServer('tavro-pay', { action, ...values }, 'That did not work. Please try again.', how)
 }
 
 /** Prepares a payment; the payer goes to its address next. */
@@ -16,4 +16,4 @@ export async function startPayment({ purpose, amount, meta, target }: Checkout, 
   return { address: begun.authorization_url, reference: begun.reference ?? '' }
 }
 
-export const outcomeOf = (reference: string) => ask<Outcome>('verify', { reference })
+export const outcomeOf = (reference: string) => ask<Outcome>('verify', { reference }, { repeats: true })

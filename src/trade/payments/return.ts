@@ -16,17 +16,16 @@ async function comeBack(): Promise<void> {
   // Loaded anew, the page does not ask again.
   history.replaceState(history.state, '', location.pathname + location.hash)
   keep(LEFT_FOR, null, 'tab')
-  const tell = openReceipt(reference)
-  tell(await outcomeOf(reference).then(receiptOf, (error: Error) => notConfirmed(error.message)))
+  await look(reference)
 }
 
-/** Says that the payment is being looked for; the returned function says what became of it. */
-function openReceipt(reference: string) {
+/** Looks for the payment and says what became of it. The address names it no longer, so whoever got no answer asks here again. */
+async function look(reference: string): Promise<void> {
   let checking = true
   const panel = openPanel({ title: CHECKING.title, mayClose: (beside) => beside || !checking })
-  const draw = (receipt: Receipt) => {
+  const draw = (receipt: Receipt, again?: () => void) => {
     panel.element.classList.toggle('pay-checking', checking)
-    panel.draw(body(receipt, reference, checking ? undefined : goOn), receipt)
+    panel.draw(body(receipt, reference, checking ? undefined : goOn, again), receipt)
   }
   // To the event, or whatever else was paid for.
   const goOn = () => {
@@ -34,13 +33,13 @@ function openReceipt(reference: string) {
     if (openAddress(recall(LEFT_FROM, 'tab') ?? '')) render()
   }
   draw(CHECKING)
-  return (receipt: Receipt) => {
-    checking = false
-    draw(receipt)
-  }
+  const outcome = await outcomeOf(reference).catch((error: Error) => error)
+  checking = false
+  if (outcome instanceof Error) draw(notConfirmed(outcome.message), () => void look(reference))
+  else draw(receiptOf(outcome))
 }
 
-const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void) => html`
+const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void, again?: () => void) => html`
   <div class="stack" role="status">
     <p class="pay-lead"><span class="pay-logo" aria-hidden="true">${logo}</span>${text}</p>
     ${goOn ? nothing : html`<p class="loading"></p>`}
@@ -49,6 +48,7 @@ const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void) => 
   ${
     goOn
       ? html`<div class="actions">
+          ${again ? html`<button class="btn" type="button" @click=${again}>Try again</button>` : nothing}
           <button class="btn primary" type="button" data-tavpay="close" @click=${goOn}>Done</button>
         </div>`
       : nothing
