@@ -1856,6 +1856,12 @@ export type Database = {
         }
         Returns: undefined
       }
+      srv_payment_asked: {
+        Args: {
+          p_reference: string | null
+        }
+        Returns: Json
+      }
       srv_payment_heard: {
         Args: {
           p_amount: number | null
@@ -2358,6 +2364,7 @@ export type Database = {
           p_amount: number | null
           p_email: string | null
           p_meta?: Json | null
+          p_network?: string | null
           p_purpose: string | null
           p_target?: string | null
         }
