@@ -249,7 +249,8 @@ async function publish(event: Event): Promise<void> {
 
   const me = uid()
   // Whoever has typed another name since then offers another thing.
-  if (!mine.listing && mine.sentAs && mine.sentAs !== typed.title) mine.fields.put({ id: crypto.randomUUID() })
+  const isAnother = !mine.listing && mine.sentAs && mine.sentAs !== typed.title
+  if (isAnother) mine.fields.put({ id: crypto.randomUUID() })
   mine.sentAs = ''
   const { id, sent: _, ...fields } = mine.fields.values
   change({

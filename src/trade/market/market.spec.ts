@@ -86,7 +86,9 @@ test('what comes after a listing without an answer is another one', async ({ tow
   await page.getByRole('button', { name: 'Sell an item' }).click()
   await expect(form.getByLabel('Item name')).toHaveValue('')
   expect(
-    await town.sql('select title from tav_market_items where seller_id = $1 order by created_at', [seller.id]),
+    await town.sql('select title from tav_market_items where seller_id = $1 order by created_at', [
+      seller.id,
+    ]),
   ).toEqual([{ title: 'Clay pot' }, { title: 'Clay lamp' }])
 })
 
