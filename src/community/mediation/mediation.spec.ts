@@ -34,7 +34,10 @@ test('two members settle a matter: each tells their side unseen, and both accept
   faults.expect(/status of 400 .*tav_ground/)
   const [ada, bola] = [await town.member({ firstName: 'Abeni' }), await town.member({ firstName: 'Bankole' })]
   const [one, other] = [await memberPage(ada), await memberPage(bola)]
-  await open(one)
+  await one.goto('/')
+  await press(one, 'Open categories')
+  await press(one, 'Me')
+  await press(one, 'Open Settle a matter')
   await expect(one.getByText('No rooms yet.')).toBeVisible()
   await shot(one, 'ground-list')
   await one.getByRole('button', { name: 'Open a private room' }).click()

@@ -130,13 +130,25 @@ function tools(poll: Poll) {
 
 const answers = (id: string, yes: unknown) =>
   html`<div class="actions">${button('cancel-manage', id, 'Cancel')}${yes}</div>`
-const submit = (label: string) =>
-  html`<button class="btn primary" type="submit" ?disabled=${voting.busy}>${label}</button>`
-
-/** Sends the reason that a form asks for. */
-const withReason = (kind: 'report' | 'remove', id: string) => (event: Event) => {
-  event.preventDefault()
-  void act(kind, id, { reason: new FormData(event.target as HTMLFormElement).get('reason') })
+/** Asks for a reason, and sends it. */
+const reasonForm = (
+  kind: 'report' | 'remove',
+  id: string,
+  words: Record<'asks' | 'note' | 'sends', string>,
+  field: unknown,
+) => {
+  const send = (event: Event) => {
+    event.preventDefault()
+    void act(kind, id, { reason: new FormData(event.target as HTMLFormElement).get('reason') })
+  }
+  return html`<form class="well stack" data-cv-manage=${id} data-kind=${kind} @submit=${send}>
+    <div class="field"><label for="cv-reason">${words.asks}</label>${field}</div>
+    <small>${words.note}</small>
+    ${answers(
+      id,
+      html`<button class="btn primary" type="submit" ?disabled=${voting.busy}>${words.sends}</button>`,
+    )}
+  </form>`
 }
 
 const QUESTIONS = {
@@ -146,33 +158,29 @@ const QUESTIONS = {
     ${answers(id, button('confirm-close', id, 'Yes, close voting', 'primary'))}
   </div>`,
 
-  report: ({ id }: Poll) => html`<form
-    class="well stack"
-    data-cv-manage=${id}
-    data-kind="report"
-    @submit=${withReason('report', id)}
-  >
-    <div class="field">
-      <label for="cv-reason">Why are you reporting this poll?</label>
-      <select id="cv-reason" name="reason" required>
+  report: ({ id }: Poll) =>
+    reasonForm(
+      'report',
+      id,
+      {
+        asks: 'Why are you reporting this poll?',
+        note: 'A moderator will review your report.',
+        sends: 'Send report',
+      },
+      html`<select id="cv-reason" name="reason" required>
         ${REPORT_REASONS.map((reason) => html`<option>${reason}</option>`)}
-      </select>
-    </div>
-    <small>A moderator will review your report.</small>
-    ${answers(id, submit('Send report'))}
-  </form>`,
+      </select>`,
+    ),
 
-  remove: ({ id }: Poll) => html`<form
-    class="well stack"
-    data-cv-manage=${id}
-    data-kind="remove"
-    @submit=${withReason('remove', id)}
-  >
-    <div class="field">
-      <label for="cv-reason">Reason for removing this poll</label>
-      <input id="cv-reason" name="reason" minlength="3" maxlength="200" required autocomplete="off" />
-    </div>
-    <small>This hides the poll from members and stops voting.</small>
-    ${answers(id, submit('Remove poll'))}
-  </form>`,
+  remove: ({ id }: Poll) =>
+    reasonForm(
+      'remove',
+      id,
+      {
+        asks: 'Reason for removing this poll',
+        note: 'This hides the poll from members and stops voting.',
+        sends: 'Remove poll',
+      },
+      html`<input id="cv-reason" name="reason" minlength="3" maxlength="200" required autocomplete="off" />`,
+    ),
 }
