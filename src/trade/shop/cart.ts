@@ -39,10 +39,13 @@ export function typeQuantity(id: string, text: string): void {
   till.typing = { id, text }
   attempt(() => {
     checkQuantity(text, itemNamed(id))
+    const cart = till.cart.map((line) => (line.id === id ? { ...line, quantity: text.trim() } : line))
+    // Refuses more than a sale may come to, while the line can still be put right.
+    total(cart)
     const before = till.payment
     const isTotal = before.paid === typed(total(till.cart)) || before.method !== 'cash'
     change({
-      cart: till.cart.map((line) => (line.id === id ? { ...line, quantity: text.trim() } : line)),
+      cart,
       payment: { ...before, confirmed: false, ...(isTotal && { paid: null }) },
       ...{ status: '', failure: false },
     })

@@ -4,7 +4,7 @@ import { keptForm } from '../../core/kept-form'
 import { during } from '../../ui/during'
 import { field, tick } from '../../ui/field'
 import { saveFile } from '../../ui/save-file'
-import { olderSales, voidSale } from './data'
+import { olderSales, SALES_A_PAGE, voidSale } from './data'
 import { receiptOf } from './receipt'
 import { attempt, change, save, say, till } from './record'
 import { explain, format, type Sale, salesFile, time } from './rules'
@@ -18,11 +18,9 @@ export async function loadOlder(_: string, button: HTMLElement): Promise<void> {
     // A reload of the shop begins the list anew.
     if (visit !== till.visit || offset !== till.offset || branch !== till.branch) return
     const known = new Set(till.history.map(({ id }) => id))
-    change({
-      history: [...till.history, ...older.filter(({ id }) => !known.has(id))],
-      offset: offset + older.length,
-    })
-    if (!older.length) say('All sales are shown.')
+    const more = older.filter(({ id }) => !known.has(id))
+    change({ history: [...till.history, ...more], offset: offset + older.length })
+    if (!more.length && older.length < SALES_A_PAGE) say('All sales are shown.')
   } catch (error) {
     if (visit === till.visit) say(explain(error as Error), true)
   }

@@ -98,6 +98,9 @@ test.each([
   ],
   [{ code: '22P02', message: 'invalid input syntax for type uuid' }, 'Check your amounts and item details'],
   [{ code: '', message: 'TypeError: Failed to fetch' }, 'Check your connection and try again.'],
+  [{ message: '<html><h1>502 Bad Gateway</h1></html>' }, 'Check your connection and try again.'],
+  [{ code: '57014', message: 'canceling statement due to statement timeout' }, 'Check your connection'],
+  [{ code: 'PGRST301', message: 'JWT expired' }, 'Please sign in again.'],
 ])('%j', (failure, said) => expect(explain(failure)).toContain(said))
 
 const sale = (more: object = {}) =>

@@ -114,16 +114,18 @@ interface Failure {
   message?: string
 }
 
-/** A sentence for the member. What the shop's own rules refuse comes as one. */
-export function explain({ code, message = '' }: Failure): string {
-  if (code === 'P0001') return message
-  if (code === '' || !message) return UNCHECKED
+/** A sentence for the member. What the shop's own rules refuse, here and in the database, comes as one. */
+export function explain(failure: Failure): string {
+  const { code, message = '' } = failure
+  if (message && (code === 'P0001' || failure instanceof Error)) return message
+  // Nobody has answered, or something on the way that knows no shop.
+  if (!code) return UNCHECKED
   if (/tav_pos_|schema cache|pgrst202|does not exist/i.test(message))
     return 'Sale App is not activated yet. Please try again after setup is complete.'
   if (/duplicate key/i.test(message)) return 'That item code is already used. Choose a different code.'
   if (/check constraint|out of range|invalid input/i.test(message))
     return 'Check your amounts and item details, then try again.'
-  return message
+  return /^PGRST30/.test(code) ? 'Please sign in again.' : UNCHECKED
 }
 
 /** The backend has looked at the sale and stored nothing. Anything else leaves that open. */
