@@ -122,9 +122,9 @@ test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back',
   await page.getByLabel('Customer name').fill('Bola')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Save sale' }).click()
-  await expectAccessible(page, '#posView')
   const receipt = page.locator('.receipt')
   await expect(receipt).toContainText('Change: ₦400.60')
+  await expectAccessible(page, '#posView')
   await expect(receipt).toContainText('Customer: Bola')
   await expect(receipt.getByAltText('Shop logo')).toBeVisible()
 
@@ -263,6 +263,27 @@ test('each branch has stock of its own', async ({ town, memberPage }) => {
   await page.getByRole('button', { name: 'Clear sale' }).click()
   await picker.selectOption('Main shop')
   await expect(page.getByText('10 left')).toBeVisible()
+})
+
+test('what was typed for one barcode waits for it, and does not go with another', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await keeper(town, 'Lolade'))
+  await openTill(page)
+  const name = page.getByLabel('Item name')
+  const scan = async (code: string) => {
+    await tab(page, 'My stock')
+    await page.getByLabel('Scan barcode / item code').fill(code)
+    await page.getByRole('button', { name: 'Use code' }).click()
+    await expect(page.getByLabel('Barcode / item code')).toHaveValue(code)
+  }
+  await scan('777')
+  await name.fill('Palm oil')
+  await scan('888')
+  await expect(name).toHaveValue('')
+  await scan('777')
+  await expect(name).toHaveValue('Palm oil')
 })
 
 test('the browser’s own reader is used where there is one', async ({ town, memberPage }) => {
