@@ -4,6 +4,7 @@ import { recordingType } from '../../lib/media'
 import { MINUTE } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
 import { drawFrame, HEIGHT, type Tile, WIDTH } from './picture'
 
 // Records a call or a show on the member's own device, as one video file that they save. Nothing is uploaded.
@@ -131,7 +132,8 @@ function begin({
       cancelAnimationFrame(frame)
       clearInterval(beat)
       const whole = new Blob(pieces, { type: recorder.mimeType || type })
-      offer(whole)
+      if (whole.size) offer(whole)
+      else toast('This browser has recorded nothing. Please try again.')
       release()
       running = null
       resolve(whole)

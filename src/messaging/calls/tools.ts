@@ -7,27 +7,30 @@ import { allAgreed, type Info, recordingOf } from './rules'
 // Below the controls of a call: who takes part, who else may come, and recordings that everybody has agreed to.
 
 export function tools(own: Call) {
-  const { info, status } = own
+  const { info, status, working } = own
   if (!info) return nothing
+  // One thing at a time: a tap on the way would be lost.
+  const extra: Extra = (action, label, disabled) => button(action, label, disabled || working)
   const isOpen = info.status === 'accepted' && recordingOf(info) === 'off'
   return html`<section class="call-tools" aria-label="People and recording">
     <p>${info.members.map(({ name, status }) => (status === 'invited' ? `${name} · invited` : name)).join(' · ')}</p>
     <div class="actions">
       ${extra('invite', html`<span class="sr">＋</span>${icon('plus')} Add member`, !isOpen)} ${isOpen ? extra('record-request', '◉ Record call') : nothing}
     </div>
-    ${recording(info)} ${own.candidates && isOpen ? picker(own.candidates) : nothing}
+    ${recording(info, extra)} ${own.candidates && isOpen ? picker(own.candidates) : nothing}
     <p class="status" role="status">${status}</p>
   </section>`
 }
 
-const extra = (action: string, label: unknown, disabled = false) => html`<button
+type Extra = (action: string, label: unknown, disabled?: boolean) => unknown
+const button = (action: string, label: unknown, disabled: boolean) => html`<button
   class="btn small"
   type="button"
   data-call-extra=${action}
   ?disabled=${disabled}
 >${label}</button>`
 
-function recording(info: Info) {
+function recording(info: Info, extra: Extra) {
   const asker = info.members.find(({ id }) => id === info.recording_by)
   const isMine = info.recording_by === uid()
   if (recordingOf(info) === 'recording') {

@@ -16,6 +16,7 @@ async function use(work: (own: Call) => Promise<unknown>): Promise<void> {
   if (!own?.counted || own.working) return
   const before = JSON.stringify(own.info)
   Object.assign(own, { working: true, status: '' })
+  drawScreen()
   try {
     await work(own)
     own.working = false
