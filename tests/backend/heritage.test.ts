@@ -163,6 +163,8 @@ test('a decision closes the reports, is on record, and is never on one’s own e
       id,
     ])
   expect(await open()).toHaveLength(1)
+  const refusal = await town.try(people.newcomer!, report, [id])
+  expect(refusal).toBe('Finish your profile to report something.')
   await town.as(people.editor!, review(id, 'changes', '2'))
   // The answer got lost.
   await town.as(people.editor!, review(id, 'changes', '2'))
@@ -250,8 +252,10 @@ test('whoever reads the entry sees its files, under an address that runs out', a
   expect(await address('member', loose)).toBeUndefined()
   expect(await address('author', loose)).toBeDefined()
 
-  const brief = `${town.backendUrl}/storage/v1${await address('member', shown, 1)}`
-  expect((await fetch(brief)).status).toBe(200)
+  const open = async (seconds?: number) =>
+    `${town.backendUrl}/storage/v1${await address('member', shown, seconds)}`
+  expect((await fetch(await open())).status).toBe(200)
+  const brief = await open(1)
   await new Promise((done) => setTimeout(done, 2000))
   expect((await fetch(brief)).status).toBe(400)
   expect((await fetch(`${town.backendUrl}/storage/v1/object/public/tavro-heritage/${shown}`)).status).toBe(

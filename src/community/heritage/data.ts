@@ -58,7 +58,11 @@ export async function readDesk(): Promise<{ entries: Entry[]; reports: Report[] 
     .order('created_at')
     .limit(100)
   const [found, reports] = await Promise.all([latest.throwOnError(), open.throwOnError()])
-  return { entries: toEntries(found.data), reports: reports.data }
+  // What is reported may have lain untouched for years.
+  const listed = new Set(found.data.map(({ id }) => id))
+  const older = reports.data.map(({ entry_id }) => entry_id).filter((id) => !listed.has(id))
+  const reported = older.length ? (await entries().in('id', older).throwOnError()).data : []
+  return { entries: toEntries([...found.data, ...reported]), reports: reports.data }
 }
 
 /** Addresses of the media that hold for an hour; what could not be signed is left out. */
@@ -73,21 +77,27 @@ export async function withAddresses(media: Medium[]): Promise<(Medium & { addres
 
 // ---- Writing
 
-/** What another device has done already is done. */
-export async function keepSaved(entry_id: string, isSaved: boolean): Promise<boolean> {
+/** Keeps a story among the saved ones, or lets go of it. Gives the reason when that failed. */
+export async function keepSaved(entry_id: string, isSaved: boolean): Promise<string | null> {
   const bookmarks = () => state.sb!.from('tav_heritage_bookmarks')
   const { error } = await (isSaved
     ? bookmarks().insert({ user_id: uid()!, entry_id })
     : bookmarks().delete().eq('user_id', uid()!).eq('entry_id', entry_id))
-  return !error || error.code === '23505'
+  return refusalOf(error, 'Please try again.')
 }
 
-/** Under the same id it arrives once, also when the answer to the first try got lost. */
-export async function report(id: string, entry_id: string, reason: string): Promise<boolean> {
+/** Under the same id it arrives once, also when the answer to the first try got lost. Gives the reason when it failed. */
+export async function report(id: string, entry_id: string, reason: string): Promise<string | null> {
   const { error } = await state
     .sb!.from('tav_heritage_reports')
     .insert({ id, user_id: uid()!, entry_id, reason })
-  return !error || error.code === '23505'
+  return refusalOf(error, 'Try again.')
+}
+
+/** What is there already is done: another device was faster, or an earlier try had arrived. */
+function refusalOf(error: Answer['error'], otherwise: string): string | null {
+  if (!error || error.code === '23505') return null
+  return error.code === 'P0001' ? error.message : otherwise
 }
 
 /** Stores the text of a new entry under this id, or a new text for the one that was `seen` in this version. */

@@ -93,17 +93,19 @@ const item = (entry: Entry) => html`<details
   .open=${live(unfolded.has(entry.id))}
   @toggle=${({ target }: Event) => unfold(entry.id, (target as HTMLDetailsElement).open)}
 >
-  <summary>${entry.title} · ${entry.status}</summary>
+  <summary>
+    ${entry.title} · ${entry.status} ${reportsOn(entry).length ? html`<span class="tag stop">Report</span>` : nothing}
+  </summary>
   ${unfolded.has(entry.id) ? inspected(entry) : nothing}
 </details>`
+
+const reportsOn = ({ id }: Entry) => heritage.reports.filter(({ entry_id }) => entry_id === id)
 
 const inspected = (entry: Entry) => html`<div class="stack">
     <p class="ht-story">${entry.body}</p>
     <p>${ACCOUNTS[entry.account_type][0]} · ${entry.source_name}</p>
     <p>Credit: ${entry.credit}</p>
-    ${heritage.reports
-      .filter(({ entry_id }) => entry_id === entry.id)
-      .map(({ reason }) => html`<p class="notice">Report: ${reason}</p>`)}
+    ${reportsOn(entry).map(({ reason }) => html`<p class="notice">Report: ${reason}</p>`)}
     <div class="row-of">
       ${button('inspect', 'Read & inspect media', 'small', entry.id)}
       ${button('edit', 'Correct details', 'small', entry.id)}

@@ -167,11 +167,11 @@ export function openReport({ id }: Entry): void {
     if (busy) return
     ;[busy, status] = [true, '']
     change({})
-    const isSent = await report(reportId, id, reasons.get(id) ?? '')
+    const refusal = await report(reportId, id, reasons.get(id) ?? '')
     busy = false
-    if (isSent) reasons.delete(id)
-    else status = 'Could not send. Try again.'
-    if (isSent && isShown(screen)) show(received)
+    if (refusal) status = `Could not send. ${refusal}`
+    else reasons.delete(id)
+    if (!refusal && isShown(screen)) show(received)
     else change({})
   }
 }

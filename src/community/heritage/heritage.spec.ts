@@ -165,11 +165,18 @@ test('the line breaks while a photo travels: the text is there once, and the pho
 test('an editor reads a report, corrects the entry, and cannot decide on their own', async ({
   town,
   memberPage,
+  faults,
 }) => {
+  faults.expect(/status of 400 .*bookmarks/)
   await fill(town)
   const editor = await town.member({ firstName: 'Abosede', moderator: true })
   const member = await town.member({ firstName: 'Fiyin' })
   await publish(town, member, 'The song of the loom')
+  // The desk shows the latest 200 entries, and whatever is reported.
+  await town.sql(`
+    insert into app.heritage_entries (title, body, category, account_type, source_name, credit, status)
+    select 'Draft ' || n, 'Withdrawn long ago.' || n, 'oriki', 'oral', 'An elder', 'Ada', 'withdrawn'
+    from generate_series(1, 200) n`)
   await publish(town, editor, 'The song of the mill')
 
   const page = await open(await memberPage(member))
@@ -184,7 +191,7 @@ test('an editor reads a report, corrects the entry, and cannot decide on their o
   await desk.getByText('The song of the mill · published').click()
   await expect(desk.getByText('Another editor must decide this entry.')).toBeVisible()
   await expect(desk.getByRole('button', { name: 'Approve / keep published' })).toHaveCount(0)
-  await desk.getByText('The song of the loom · published').click()
+  await desk.getByText('The song of the loom · published Report').click()
   await expect(desk.getByText('Report: It was sung at dusk.')).toBeVisible()
   await desk.getByLabel('Review note').fill('Please name the singer.')
   await desk.getByRole('button', { name: 'Request changes' }).click()
@@ -192,6 +199,10 @@ test('an editor reads a report, corrects the entry, and cannot decide on their o
   await expect(desk.getByText('Report: It was sung at dusk.')).toHaveCount(0)
 
   await page.getByRole('button', { name: 'Close heritage panel' }).click()
+  await page.getByRole('button', { name: 'Save The song of the loom' }).click()
+  await expect(page.locator('#htStatus')).toHaveText(
+    'Could not save this story. This story is no longer in the archive.',
+  )
   await page.getByRole('button', { name: 'My contributions' }).click()
   await expect(page.getByText('Editor: Please name the singer.')).toBeVisible()
   await page.getByRole('button', { name: 'Edit' }).click()
@@ -250,4 +261,41 @@ test('an editor whose colleague was faster is told so, and finds the entry as it
   expect(await town.sql('select review_note from app.heritage_entries where id = $1', [id])).toEqual([
     { review_note: 'Please name the singer.' },
   ])
+})
+
+test('a link opens its entry, also when it is followed too early or the line was broken', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const author = await town.member({ firstName: 'Olabimpe' })
+  const id = await publish(town, author, 'The song of the ferry')
+  const page = await memberPage(author)
+  const entry = page.getByRole('dialog', { name: 'The song of the ferry' })
+
+  let answer = () => {}
+  const asked = new Promise<void>((isAsked) => {
+    void page.route('**/tav_heritage_entries*', async (route) => {
+      isAsked()
+      await new Promise<void>((done) => {
+        answer = done
+      })
+      await route.continue()
+    })
+  })
+  await page.goto('/#heritage')
+  await asked
+  await page.evaluate((id) => {
+    location.hash = `#heritage=${id}`
+  }, id)
+  await expect(page).toHaveURL(/heritage=/)
+  answer()
+  await expect(entry).toBeVisible()
+
+  await page.unroute('**/tav_heritage_entries*')
+  await page.route('**/tav_heritage_staff', (route) => route.abort(), { times: 1 })
+  await page.reload()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(entry).toBeVisible()
 })

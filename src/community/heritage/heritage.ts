@@ -43,9 +43,12 @@ async function enter(id: string | null): Promise<void> {
   if (state.view === 'heritage' && state.open === id) await openEntry(id)
 }
 
+const tryAgain = () => enter(state.open)
+
 async function save(id: string): Promise<void> {
   const isSaved = !heritage.saved.has(id)
-  if (!(await keepSaved(id, isSaved))) return say('Could not save this story. Please try again.')
+  const refusal = await keepSaved(id, isSaved)
+  if (refusal) return say(`Could not save this story. ${refusal}`)
   const saved = new Set(heritage.saved)
   if (isSaved) saved.add(id)
   else saved.delete(id)
@@ -77,7 +80,7 @@ const ACTIONS: Record<string, Tap> = {
   answer: (option) => answer(Number(option)),
   'next-question': nextQuestion,
   saved: () => want({ savedOnly: !heritage.wanted.savedOnly }),
-  refresh: load,
+  refresh: tryAgain,
   close: closePanel,
   contribute: () => requireWrite() && openForm(),
   mine: openMine,
@@ -89,7 +92,7 @@ const ACTIONS: Record<string, Tap> = {
 export default {
   draw: { heritage: drawHeritage },
   enter: { heritage: enter },
-  refresh: () => heritage.error && load(),
+  refresh: () => heritage.error && tryAgain(),
   signedOut() {
     closePanel()
     forgetForm()

@@ -40,9 +40,15 @@ export const want = (more: Partial<Wanted>) =>
 
 export const forget = () => Object.assign(heritage, NOTHING)
 
-/** Reads the archive, once a member; whoever asks while it runs is not heard. */
-export async function load(): Promise<void> {
-  if (heritage.loading || !state.sb) return
+/** Reads the archive, once a member; whoever asks while it runs waits for the same answer. */
+export function load(): Promise<void> {
+  if (!heritage.loading) reading = read()
+  return reading
+}
+let reading = Promise.resolve()
+
+async function read(): Promise<void> {
+  if (!state.sb) return
   const member = uid()
   change({ loading: true, error: '' })
   try {
