@@ -96,8 +96,11 @@ async function loadSettings(id: string): Promise<void> {
   if (!('error' in answer) && !answer.configured) setTimeout(renderPlace, AGAIN)
 }
 
-/** Guests can come: the host may go live. */
-export const isReady = (id: string) => settingsOf(id)?.configured === true
+/** Guests can come: the host may go live. Who came by a request of their own need not ask for that. */
+export const isReady = (id: string) => {
+  const { own } = invitation
+  return (own?.session_id === id && !isClosed(own)) || settingsOf(id)?.configured === true
+}
 
 // ---- What the host sees
 

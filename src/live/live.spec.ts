@@ -173,6 +173,15 @@ test('a visitor who follows a link to a class is asked to sign in, once', async 
   await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
   await expect(page.getByText('No comments yet.')).toBeVisible()
 
+  // The host of another class has let them in meanwhile, through another device.
+  const other = await planClass(town, ada, [], { title: 'Yam storage' })
+  await page.waitForTimeout(500)
+  await town.sql(
+    `insert into app.live_people (session_id, member_id, state) values ('${other}', '${bola.id}', 'admitted')`,
+  )
+  await page.goto(`/#live-${other}`)
+  await expect(page.getByRole('heading', { name: 'Yam storage' })).toBeVisible()
+
   // Later they look for it by who leads it.
   await page.goto('/')
   await page.reload()

@@ -14,6 +14,7 @@ import {
   isHostMe,
   live,
   loadSessions,
+  openId,
   refreshHostAccess,
   type StartAccess,
   sessionNamed,
@@ -49,6 +50,12 @@ whenTold('live', readAccess, 20 * SECOND)
 
 const readAnew = settle(() => void loadSessions(), 300)
 
+function enterClass(): void {
+  void loadChat()
+  // The member may have been let in since the sessions were read, on another device.
+  if (live.loaded && !sessionNamed(openId())) void loadSessions()
+}
+
 /** The button rests while what it began is under way. */
 const button = (act: (id: string) => unknown) => (id: string, pressed: HTMLElement) =>
   during(pressed, Promise.resolve(act(id)))
@@ -61,7 +68,7 @@ const ofSession = (act: (session: LiveSession) => unknown) =>
 
 export default {
   draw: { live: drawLive, session: drawSession },
-  enter: { live: enterLive, session: loadChat },
+  enter: { live: enterLive, session: enterClass },
   leave: { live: leaveLive, session: forgetWelcome },
   refresh: () => {
     void loadSessions()
