@@ -238,6 +238,16 @@ test('money that was checked for another quantity or price is checked again', as
   await expect(page.getByLabel('Cash received')).toHaveValue('5000.00')
   await expect(isChecked).not.toBeChecked()
   expect(await stock(town, member.lamp)).toBe(10)
+
+  // More than a sale may come to: the line stays, to be put right.
+  await town.sql('update app.shop_items set price_kobo = 100000000000 where id = $1', [member.lamp])
+  await town.sql('update app.shop_stock set stock = 500 where item_id = $1', [member.lamp])
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByLabel('Cash received')).toHaveValue('1000000000.00')
+  await page.getByLabel('Quantity of Lamp').fill('101')
+  await expect(status(page)).toHaveText('Sale total is too large.')
+  await page.getByLabel('Quantity of Lamp').fill('2')
+  await expect(page.getByLabel('Cash received')).toHaveValue('2000000000.00')
 })
 
 test('each branch has stock of its own', async ({ town, memberPage }) => {
@@ -341,7 +351,7 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
   await page.getByRole('button', { name: 'Send receipt →' }).click()
   await expect(await opened).toHaveURL(/^https:\/\/wa\.me\/2348031234567\?text=Dabrin%20Stores/)
 
-  await tab(page, 'Sales & receipts')
+  await page.getByRole('button', { name: '← Back to sales' }).click()
   const list = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Download sales CSV' }).click()
   expect(readFileSync(await (await list).path(), 'utf8')).toMatch(/^\ufeff"Receipt",.*\r\n"R000001",.*\r\n$/)
