@@ -30,52 +30,63 @@ afterAll(async () => {
 beforeEach(() => asked.splice(0))
 
 const asked: string[] = []
-const asks = (name: string) => () => void asked.push(name)
+let heard = () => {}
+const asks = (name: string) => (isNews: boolean) => {
+  asked.push(isNews ? `${name}, just now` : name)
+  heard()
+}
+/** However long the town takes to answer. */
+async function untilAsked(...names: string[]): Promise<void> {
+  while (asked.length < names.length) {
+    await new Promise<void>((done) => {
+      heard = done
+    })
+  }
+  expect(asked).toEqual(names)
+}
 const tell = (topic: string, ...members: string[]) => town.sql('select app.tell($1, $2)', [members, topic])
 const pause = (time: number) => new Promise((done) => setTimeout(done, time))
 
 test('a page asks at first, then only what was told to its member, once for many tellings', async () => {
   whenTold('chat', asks('chat'), 60_000)
   whenTold('call', asks('call'), 60_000, { inBackground: true })
-  await vi.waitFor(() => expect(asked.sort()).toEqual(['call', 'chat']))
-  await vi.waitFor(() => expect(state.sb!.getChannels()[0]?.state).toBe('joined'))
-  await pause(200)
+  await untilAsked('chat', 'call')
+  await tell('call', ada)
+  await untilAsked('chat', 'call', 'call, just now')
 
   asked.splice(0)
   await tell('chat', other)
   await tell('inbox', ada)
   await Promise.all([tell('chat', ada, other), tell('chat', ada), tell('chat', ada, ada)])
-  await vi.waitFor(() => expect(asked).toEqual(['chat']))
+  await untilAsked('chat, just now')
   await pause(300)
-  expect(asked).toEqual(['chat'])
+  expect(asked).toHaveLength(1)
 })
 
 test('what concerns few is asked for by those who were told of it, who hear whether it is news', async () => {
-  const hears = (name: string) => (isNews: boolean) => void asked.push(`${name}${isNews ? ', just now' : ''}`)
   const few = { asksFirst: false }
-  const ends = ['inbox', 'hands'].map((topic) => whenTold(topic, hears(topic), 60_000, few))
-  await vi.waitFor(() => expect(asked).toEqual(['inbox']))
+  const ends = ['inbox', 'hands'].map((topic) => whenTold(topic, asks(topic), 60_000, few))
+  await untilAsked('inbox')
   await tell('hands', ada)
-  await vi.waitFor(() => expect(asked).toEqual(['inbox', 'hands, just now']))
+  await untilAsked('inbox', 'hands, just now')
   for (const end of ends) end()
 })
 
 test('in the background a page asks only what cannot wait, and the rest when it is seen again', async () => {
   page.hidden = true
   await town.sql(`select app.tell(array[$1::uuid], 'chat'), app.tell(array[$1::uuid], 'call')`, [ada])
-  await vi.waitFor(() => expect(asked).toEqual(['call']))
+  await untilAsked('call, just now')
   page.hidden = false
   page.dispatchEvent(new Event('visibilitychange'))
-  await vi.waitFor(() => expect(asked).toEqual(['call', 'chat']))
+  await untilAsked('call, just now', 'chat, just now')
 })
 
 test('without the change feed a page hears as soon as its most urgent topic wants', async () => {
   const end = whenTold('groups', asks('groups'), 100)
-  await vi.waitFor(() => expect(asked).toEqual(['groups']))
+  await untilAsked('groups')
   await state.sb!.realtime.disconnect()
-  await pause(300)
   await tell('chat', ada)
-  await vi.waitFor(() => expect(asked).toEqual(['groups', 'chat']))
+  await untilAsked('groups', 'chat, just now')
   end()
 })
 
