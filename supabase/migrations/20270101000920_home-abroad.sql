@@ -49,12 +49,12 @@ create table app.home_abroad_reports (
 );
 create index on app.home_abroad_reports (member_id);
 
--- The caller, who may write here.
-create function app.home_abroad_writer() returns uuid
+-- The caller, who may write here, and what the key names.
+create function app.home_abroad_writer(p_key text default null) returns uuid
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
   perform app.chat_member();
-  return app.require_write('groups');
+  return app.require_write(p_key);
 exception when raise_exception then
   raise exception '%', case when sqlerrm like 'Sign in%' then sqlerrm else 'Taking part is paused. ' || sqlerrm end;
 end $$;
@@ -114,7 +114,9 @@ begin
   select * into before from home_abroad_members where member_id = me for update;
   if p_data ->> 'enabled' = 'false' then
     update home_abroad_members set enabled = false, changed_at = clock_timestamp() where member_id = me and enabled;
-    perform app.tell_circle(before.circle);
+    if found then
+      perform app.tell_circle(before.circle);
+    end if;
     return;
   end if;
 
@@ -233,7 +235,7 @@ begin
     if exists (select from home_abroad_messages where id = p_id and author_id = me) then
       return app.circle_view(p_circle, me, p_data -> 'known');
     end if;
-    perform app.home_abroad_writer();
+    perform app.home_abroad_writer('chat');
     if (select paused from home_abroad_circles where id = p_circle) then
       raise exception 'This group is paused. You can read what was written.';
     end if;

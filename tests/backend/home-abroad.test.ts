@@ -35,25 +35,37 @@ const data = async (who: string, known = 'null') =>
 
 beforeAll(async () => {
   town = await openTown()
-  for (const name of ['ada', 'bola', 'outsider', 'suspended']) ids[name] = (await town.member()).id
+  for (const name of ['ada', 'bola', 'outsider', 'suspended', 'silenced'])
+    ids[name] = (await town.member()).id
   ids.moderator = (await town.member({ moderator: true })).id
   people = {
     visitor,
     ...Object.fromEntries(Object.entries(ids).map(([name, id]) => [name, signedIn(id)])),
     moderator: signedIn(ids.moderator!, 'aal2'),
   }
-  for (const who of ['ada', 'bola', 'suspended']) await town.as(people[who]!, save())
+  for (const who of ['ada', 'bola', 'suspended', 'silenced']) await town.as(people[who]!, save())
   await town.as(people.outsider!, save({ circle: 'technology' }))
   await town.sql('insert into bans (user_id, reason) values ($1, $2)', [ids.suspended, 'Rest'])
+  await town.sql(`insert into app.member_limits (member_id, blocked, reason) values ($1, '{chat}', 'Rest')`, [
+    ids.silenced,
+  ])
 })
 afterAll(() => town.close())
 
 test.each([
-  ['read the introductions', 'select home_abroad_data()', 'ada, bola, outsider, suspended, moderator'],
-  ['introduce themselves', save(), 'ada, bola, outsider, moderator'],
-  ['read a group', inGroup('read'), 'ada, bola, suspended'],
+  [
+    'read the introductions',
+    'select home_abroad_data()',
+    'ada, bola, outsider, suspended, silenced, moderator',
+  ],
+  ['introduce themselves', save(), 'ada, bola, outsider, silenced, moderator'],
+  ['read a group', inGroup('read'), 'ada, bola, suspended, silenced'],
   ['write in a group', inGroup('send', { body: 'Hello' }), 'ada, bola'],
-  ['leave', `select home_abroad_save('{"enabled": false}')`, 'ada, bola, outsider, suspended, moderator'],
+  [
+    'leave',
+    `select home_abroad_save('{"enabled": false}')`,
+    'ada, bola, outsider, suspended, silenced, moderator',
+  ],
 ])('who may %s', async (_, statement, who) => {
   expect(await town.whoMay(people, statement)).toBe(who)
 })
@@ -120,4 +132,10 @@ test('who hides an introduction leaves the list and the group, and finds the tex
   expect(JSON.stringify(after.members)).not.toContain(ids.bola)
   expect((await data('ada')).mine).toMatchObject({ enabled: false, introduction: 'I bake.' })
   expect(await town.try(people.ada!, inGroup('read'))).toMatch('Join this group')
+
+  // Whoever has left says nothing to the group, however often they ask.
+  const told = () => town.sql('select topics from tav_told where member_id = $1', [ids.bola])
+  const heard = await told()
+  await town.as(people.ada!, `select home_abroad_save('{"enabled": false}')`)
+  expect(await told()).toEqual(heard)
 })
