@@ -1,4 +1,5 @@
-import { postsTagged } from '../core/forum'
+import { html } from 'lit-html'
+import { areTaggedHere, postsTagged } from '../core/forum'
 import type { Thread } from '../core/state'
 import { remembered } from '../lib/remembered'
 
@@ -9,3 +10,8 @@ export function taggedPosts<Read>(tag: string, read: (post: Thread) => Read | nu
   )
   return () => all(postsTagged(tag))
 }
+
+/** What stands in the place of an empty list: on a slow line the posts may still be on their way. */
+export const ifNone = (tag: string, none: unknown, coming: unknown = LOADING) =>
+  areTaggedHere(tag) ? none : coming
+const LOADING = html`<p class="loading">Loading…</p>`

@@ -173,9 +173,8 @@ const tags = wanted(async (names) => {
     ),
   )
   hold({ posts: answers.flatMap(({ data }) => data ?? []) })
-  render()
   return answers.every(({ error }) => !error)
-})
+}, render)
 
 /**
  * All posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
@@ -192,6 +191,9 @@ export function postsTagged(name: string): Thread[] {
   return among(state.threads)
 }
 const tagged = new Map<string, (posts: Thread[]) => Thread[]>()
+
+/** Whether they have come. Until then nobody knows that there are none. */
+export const areTaggedHere = (name: string) => tags.isHere(name.toLowerCase())
 
 // ---- Comments
 

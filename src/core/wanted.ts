@@ -3,8 +3,9 @@ import { settle } from '../ui/settle'
 /**
  * Whoever draws a thing that is not here yet wants it, and gets it with a later drawing: everything wanted in one moment
  * is asked for together. `read` says whether there was an answer; what got none is asked for again when next wanted.
+ * `draw` runs once the answer counts; without one it runs a while later, and so wants again what still shows.
  */
-export function wanted(read: (ids: string[]) => Promise<boolean>) {
+export function wanted(read: (ids: string[]) => Promise<boolean>, draw = () => {}) {
   const waiting = new Set<string>()
   const asked = new Set<string>()
   const answered = new Set<string>()
@@ -18,6 +19,8 @@ export function wanted(read: (ids: string[]) => Promise<boolean>) {
       // Forgotten meanwhile: the answer may be older than the reason.
       if (asked.delete(id) && heard) answered.add(id)
     }
+    if (heard) draw()
+    else setTimeout(draw, 5000)
   }, 10)
 
   return {

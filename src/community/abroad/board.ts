@@ -7,7 +7,7 @@ import { clip } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { choice, field, named, optionsOf } from '../../ui/field'
 import { openPostForm } from '../post-form'
-import { taggedPosts } from '../tagged-posts'
+import { ifNone, taggedPosts } from '../tagged-posts'
 import {
   type Answers,
   isCurrent,
@@ -64,7 +64,7 @@ export function board() {
     ${
       found.length
         ? repeat(found.slice(0, MOST_MESSAGES), ({ id }) => id, card)
-        : html`<p class="card">No messages here yet. You can write the first one.</p>`
+        : ifNone(TAG, html`<p class="card">No messages here yet. You can write the first one.</p>`)
     }`
 }
 
@@ -203,7 +203,7 @@ export function activities() {
     ${
       stories.length
         ? repeat(stories, ({ id }) => id, story)
-        : html`<p class="card">No stories or ideas yet. Share the first one.</p>`
+        : ifNone(TAG, html`<p class="card">No stories or ideas yet. Share the first one.</p>`)
     }`
 }
 

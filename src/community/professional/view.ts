@@ -7,8 +7,9 @@ import { count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named, optionsOf } from '../../ui/field'
 import { handOver, hasBlank } from '../post-form'
+import { ifNone } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
-import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role } from './rules'
+import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role, TAG } from './rules'
 
 export function drawNetwork(section: HTMLElement): void {
   draw(
@@ -79,13 +80,18 @@ const signInFirst = html`<div class="card stack">
 function results() {
   const found = people().filter((one) => fits(one, nameOf(one.authorId), network.search))
   const who = network.search.role === 'mentor' ? 'professional' : 'graduate'
-  return html`<p class="status" role="status">${count(found.length, who)} found</p>
+  const many = `${count(found.length, who)} found`
+  return html`<p class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
     ${
       found.length
         ? repeat(found, ({ authorId }) => authorId, card)
-        : html`<p class="card">
-            No introductions here yet. Join the network to help it grow, or try another profession.
-          </p>`
+        : ifNone(
+            TAG,
+            html`<p class="card">
+              No introductions here yet. Join the network to help it grow, or try another profession.
+            </p>`,
+            nothing,
+          )
     }`
 }
 

@@ -7,7 +7,7 @@ import { isVideo } from '../../lib/media'
 import { clip, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { named, optionsOf } from '../../ui/field'
-import { taggedPosts } from '../tagged-posts'
+import { ifNone, taggedPosts } from '../tagged-posts'
 import {
   ANY,
   EVERYTHING,
@@ -38,6 +38,7 @@ export function drawTalent(section: HTMLElement): void {
   const found = showcases().filter(
     (one) => (!search.mine || isMine(one.authorId)) && fits(one, nameOf(one.authorId), search),
   )
+  const many = `${count(found.length, 'showcase')}${search.mine ? ' by you' : ''}`
   draw(
     section,
     html`<div class="stack">
@@ -53,9 +54,9 @@ export function drawTalent(section: HTMLElement): void {
         collaborate with.
       </p>
       ${filters()}
-      <p id="talentCount" class="status" role="status">${count(found.length, 'showcase')}${search.mine ? ' by you' : ''}</p>
+      <p id="talentCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
       <div id="talentResults" class="tl-list">
-        ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : none}
+        ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing)}
       </div>
       ${guide}
     </div>`,

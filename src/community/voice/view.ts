@@ -7,7 +7,7 @@ import { count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { named, optionsOf } from '../../ui/field'
-import { taggedPosts } from '../tagged-posts'
+import { ifNone, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
   type Entry,
@@ -104,6 +104,7 @@ const notice = html`<div class="card stack">
 function board() {
   const found = entries().filter((one) => fits(one, nameOf(one.authorId), search))
   const isNarrowed = search.type !== 'all' || search.area !== 'all' || search.text
+  const many = `${count(found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}`
   const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
   return html`<h2>Community board</h2>
     <div class="tabs" role="group" aria-label="Show">
@@ -135,9 +136,9 @@ function board() {
         />
       </div>
     </div>
-    <p id="voiceCount" class="status" role="status">${count(found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}</p>
+    <p id="voiceCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
     <div id="voicePosts" class="stack">
-      ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : none}
+      ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing)}
     </div>`
 }
 
