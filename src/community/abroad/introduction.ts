@@ -47,6 +47,7 @@ function save(event: Event): Promise<void> {
   const mine = { ...(details as Details), circle: hub.form!.circle, enabled: true }
   return act(async () => {
     await saveIntroduction(mine)
+    hub.tab = 'circles'
     await showSaved(mine, 'Your details are saved. Welcome to your group!')
   })
 }
@@ -59,7 +60,7 @@ export const hide = () =>
 
 async function showSaved(mine: Introduction, status: string): Promise<void> {
   fields.forget()
-  change({ mine, form: null, tab: 'circles' })
+  change({ mine, form: null })
   await load()
   hub.status = status
   bringToTop(byId('homeAbroadView'))
