@@ -99,3 +99,33 @@ test('an editor who decides while another decides or the author writes publishes
     ]).toContainEqual(stored)
   }
 })
+
+test('an open page misses nothing in a Home & Abroad group in which several write at once', async () => {
+  const people = await Promise.all(Array.from({ length: 4 }, async () => (await town.member()).id))
+  const [reader, ...writers] = people as [string, ...string[]]
+  const introduction = { enabled: true, side: 'abroad', circle: 'heritage' }
+  await Promise.all(people.map((one) => ask(one, 'home_abroad_save($1)', introduction)))
+
+  interface News {
+    messages: { body: string }[]
+    known: object
+  }
+  const heard: string[] = []
+  let known: object | undefined
+  const read = async () => {
+    const news = await ask<News>(reader, `home_abroad_circle('read', 'heritage', $1)`, { known })
+    known = news.known
+    heard.push(...news.messages.map(({ body }) => body))
+  }
+  const write = async (writer: string) => {
+    for (let number = 0; number < 10; number++) {
+      const [body, id] = [`${writer} ${number}`, crypto.randomUUID()]
+      const send = () => ask(writer, `home_abroad_circle('send', 'heritage', $1, $2)`, { body }, id)
+      await Promise.all([send(), send(), read()])
+    }
+  }
+  await Promise.all(writers.map(write))
+  await read()
+  expect(new Set(heard).size).toBe(30)
+  expect(await town.sql('select from app.home_abroad_messages')).toHaveLength(30)
+})

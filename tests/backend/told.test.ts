@@ -20,8 +20,6 @@ beforeAll(async () => {
   other = (await town.member()).id
   state.sb = (await town.as(member)) as unknown as typeof state.sb
   state.session = { user: { id: ada } } as typeof state.session
-  // The first request of a town waits until the service knows its tables.
-  await state.sb!.from('tav_told').select('topics')
 })
 afterAll(async () => {
   await state.sb?.removeAllChannels()
