@@ -12,7 +12,9 @@ function offer(feature: Known, object: string, names: string[]): void {
   const stubs: Functions = {}
   for (const name of names) {
     stubs[name] = async (...args) => {
-      await codeOf(feature)
+      await codeOf(feature).catch((cause) => {
+        throw new TypeError('This could not be loaded. Check your connection and try again.', { cause })
+      })
       const real = page[object]?.[name]
       if (real !== stubs[name]) return real?.(...args)
     }

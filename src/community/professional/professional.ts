@@ -1,7 +1,7 @@
 import { askForChat } from '../../core/ask-chat'
 import type { Feature } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
@@ -23,7 +23,7 @@ expose('TavroProfessional', TavroProfessional)
 const signIn = () => window.TavroCommunity.signIn()
 
 function join(): void {
-  if (!profileComplete()) return signIn()
+  if (!requireProfile()) return
   change({ joining: true, status: '' })
   byId('pnNewRole')?.focus()
 }

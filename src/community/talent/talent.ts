@@ -1,7 +1,7 @@
 import { askForChat } from '../../core/ask-chat'
 import type { Feature } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
-import { profileComplete, requireWrite } from '../../core/rights'
+import { requireProfile, requireWrite } from '../../core/rights'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
@@ -43,7 +43,7 @@ async function ask(id: string, control: HTMLElement): Promise<void> {
 }
 
 function showMine(): void {
-  if (!search.mine && !profileComplete()) return window.TavroCommunity.signIn()
+  if (!search.mine && !requireProfile()) return
   search.mine = !search.mine
   renderPlace()
 }

@@ -2,7 +2,7 @@ import { nothing } from 'lit-html'
 import { explain } from '../../core/call'
 import type { Feature, Tap } from '../../core/feature'
 import { go } from '../../core/frame'
-import { profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
@@ -37,14 +37,14 @@ import './chat.css'
 /** Leads a member into a conversation, from anywhere on the site. */
 export const TavroChat = {
   async open(scope: string, id: string): Promise<void> {
-    if (!profileComplete()) return
+    if (isMeKnown() && !profileComplete()) return
     go('chat', `${scope}-${id}`)
     await arriving
   },
 
   /** Asks this member for a chat, or opens the one that there is. The draft waits in the message box. */
   async contact(peer: string, draft = ''): Promise<void> {
-    if (!profileComplete()) return void window.TavroCommunity.signIn()
+    if (!requireProfile()) return
     const id = await requestChat(peer).catch((error) => {
       throw new Error(explain(error))
     })
