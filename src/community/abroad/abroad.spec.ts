@@ -28,6 +28,12 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await openHub(dara, 'Join a group')
   await introduce(dara, 'Arkelo culture', 'Call me on 0803 123 4567')
   await expect(dara.getByText('Keep phone numbers out of your introduction.')).toBeVisible()
+  // The phone loads the page anew by itself.
+  await dara.reload()
+  await dara.getByRole('button', { name: 'Introduce myself' }).click()
+  await expect(dara.getByLabel('Choose my group')).toHaveValue('heritage')
+  await dara.getByRole('button', { name: 'Save & join group' }).click()
+  await expect(dara.getByText('Keep phone numbers out of your introduction.')).toBeVisible()
   await expectAccessible(dara, '#homeAbroadView')
   await shot(dara, 'introduction')
   await dara.getByLabel('About me (optional)').fill('I drum.')
@@ -101,7 +107,19 @@ test('a visit home is announced through the composer, and others ask for a chat'
     await memberPage(await town.member({ firstName: 'Gbemisola' })),
     await memberPage(await town.member({ firstName: 'Habib' })),
   ]
+  // On a slow line the messages come late.
+  let release = () => {}
+  const late = new Promise<void>((done) => {
+    release = done
+  })
+  await habib.route(/\/threads\?.*home/i, async (route) => {
+    await late
+    await route.fallback()
+  })
   await openHub(habib, 'Share a message')
+  await expect(habib.locator('#homeAbroadView').getByText('Loading…')).toBeVisible()
+  await expect(habib.getByText('No messages here yet.')).toHaveCount(0)
+  release()
   await expect(habib.getByText('No messages here yet.')).toBeVisible()
 
   await openHub(gbemi, 'Share a message')

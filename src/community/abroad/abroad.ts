@@ -2,7 +2,7 @@ import { askForChat } from '../../core/ask-chat'
 import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { MINUTE, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
@@ -14,6 +14,7 @@ import { writeMessage } from './board'
 import { addEmoji, followCircle, remove, report } from './circles'
 import { closeIntroduction, hide, openIntroduction } from './introduction'
 import { change, forgetHub, hub, load, type Tab } from './record'
+import { UNREACHED } from './rules'
 import { drawHub } from './view'
 import '../../ui/talk.css'
 import '../community.css'
@@ -47,7 +48,7 @@ function openTab(tab: string): void {
 }
 
 async function contact(author: string, control: HTMLElement): Promise<void> {
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!(await requireProfile())) return
   if (await askForChat(control, author)) change({ status: 'Chat could not open. Please try again.' })
 }
 
@@ -55,8 +56,8 @@ const ACTIONS: Record<string, () => unknown> = {
   'sign-in': () => window.TavroCommunity.signIn(),
   introduce: () => openIntroduction(),
   'close-form': closeIntroduction,
-  'ask-hide': () => change({ form: { ...hub.form!, hides: true } }),
-  keep: () => change({ form: { ...hub.form!, hides: false } }),
+  'ask-hide': () => change({ form: { hides: true } }),
+  keep: () => change({ form: { hides: false } }),
   hide,
   'open-group': () => bringToTop(byId('haGroup')),
   'keep-message': () => change({ removing: '' }),
@@ -76,7 +77,11 @@ export default {
   },
   enter: { 'home-abroad': () => hub.loaded && load() },
   leave: { 'home-abroad': followCircle },
-  refresh: () => hub.error && load(),
+  refresh() {
+    // The line is back.
+    if (hub.status === UNREACHED) change({ status: '' })
+    return hub.error && load()
+  },
   back() {
     if (hub.form) closeIntroduction()
     else if (hub.tab !== 'overview') openTab('overview')

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
+import { draftOf, keepDraft } from '../../core/drafts'
 import { keptForm } from '../../core/kept-form'
-import { profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
@@ -22,20 +23,26 @@ const fields = keptForm<Fields>('home and abroad', () => {
   }
 })
 
+/** The group that is chosen while the form is open, also through a reload. */
+const chosen = () => draftOf<string>('home and abroad group') || hub.mine?.circle || 'education'
+const choose = (circle: string | null) => keepDraft('home and abroad group', circle)
+
 /** Opens the member's own introduction; whoever comes from a group has chosen it. */
 export async function openIntroduction(circle = ''): Promise<void> {
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!(await requireProfile())) return
   if (!hub.loaded) {
     change({ status: 'Loading your details. Please try again in a moment.' })
     await load()
     if (!hub.loaded) return change({ status: '' })
   }
-  change({ form: { circle: circle || hub.mine?.circle || 'education', hides: false }, status: '' })
+  if (circle) choose(circle)
+  change({ form: { hides: false }, status: '' })
   bringToTop(byId('haProfilePanel'))
   byId('haSideChoice')?.focus({ preventScroll: true })
 }
 
 export function closeIntroduction(): void {
+  choose(null)
   change({ form: null, status: '' })
   bringToTop(byId('homeAbroadView'))
   byId('haIntroduce')?.focus({ preventScroll: true })
@@ -44,7 +51,7 @@ export function closeIntroduction(): void {
 function save(event: Event): Promise<void> {
   event.preventDefault()
   const { consent, ...details } = fields.values
-  const mine = { ...(details as Details), circle: hub.form!.circle, enabled: true }
+  const mine = { ...(details as Details), circle: chosen(), enabled: true }
   return act(async () => {
     await saveIntroduction(mine)
     hub.tab = 'circles'
@@ -60,24 +67,25 @@ export const hide = () =>
 
 async function showSaved(mine: Introduction, status: string): Promise<void> {
   fields.forget()
+  choose(null)
   change({ mine, form: null })
   await load()
   hub.status = status
   bringToTop(byId('homeAbroadView'))
 }
 
-const chooseCircle = ({ target }: Event) => {
-  const { name, value } = target as HTMLSelectElement
-  if (name === 'circle') hub.form!.circle = value
-  else fields.take({ target } as unknown as Event)
+const take = (event: Event) => {
+  const { name, value } = event.target as HTMLSelectElement
+  if (name === 'circle') choose(value)
+  else fields.take(event)
 }
 
-export function introduction({ circle, hides }: NonNullable<typeof hub.form>) {
+export function introduction({ hides }: NonNullable<typeof hub.form>) {
   const { side, introduction, country, teach, learn, timezone, availability, consent } = fields.values
   return html`<h1>Introduce yourself</h1>
     <div><button class="btn plain back" type="button" data-ha="close-form">← Back</button></div>
     <p>Tell members a little about yourself. Keep phone numbers, home addresses and school timetables private.</p>
-    <form id="haProfileForm" class="stack" @input=${chooseCircle} @submit=${save}>
+    <form id="haProfileForm" class="stack" @input=${take} @submit=${save}>
       ${choice({
         ...{ name: 'side', id: 'haSideChoice', label: 'I am joining from', value: side, required: true },
         options: [
@@ -86,7 +94,7 @@ export function introduction({ circle, hides }: NonNullable<typeof hub.form>) {
         ],
       })}
       ${choice({
-        ...{ name: 'circle', id: 'haCircle', label: 'Choose my group', value: circle, required: true },
+        ...{ name: 'circle', id: 'haCircle', label: 'Choose my group', value: chosen(), required: true },
         options: TOPICS.map(({ id, name }) => [id, name] as const),
       })}
       ${field({

@@ -84,7 +84,13 @@ export const skills = () => html`
     <button class="btn" type="button" data-ha-post="skill">Post a learning idea</button>
   </div>
   <p class="soft">Learning ideas posted here appear publicly in Daily Update. Group chats stay private.</p>
-  ${profileComplete() ? offers() : html`<p class="card">Sign in to see members’ skill offers.</p>`}
+  ${
+    profileComplete()
+      ? offers()
+      : isMeKnown()
+        ? html`<p class="card">Sign in to see members’ skill offers.</p>`
+        : loading
+  }
   <p class="soft">
     Arrange learning in your group chat. Keep phone numbers and home addresses private. An approved adult should take part in
     activities for under-18s.

@@ -22,8 +22,8 @@ const NOTHING = {
   status: '',
   /** One action at a time. */
   busy: false,
-  /** The introduction is open, with this group chosen. */
-  form: null as { circle: string; hides: boolean } | null,
+  /** The introduction is open, and may be asking whether to hide it. */
+  form: null as { hides: boolean } | null,
   /** The member's group; null until it is read. */
   circle: null as Circle | null,
   circleFailed: false,

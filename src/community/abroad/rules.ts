@@ -131,9 +131,9 @@ export function withNews(
 const FOR_MEMBERS =
   /Sign in|Join this group|paused|too fast|characters|phone numbers|Choose |introduction|Only the author|respectful/i
 
+export const UNREACHED = 'Your change could not be completed. Check your connection and try again.'
+
 export const explain = (error: unknown) => {
   const { message = '' } = error as Error
-  return FOR_MEMBERS.test(message)
-    ? message
-    : 'Your change could not be completed. Check your connection and try again.'
+  return FOR_MEMBERS.test(message) ? message : UNREACHED
 }
