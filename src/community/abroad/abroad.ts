@@ -48,7 +48,7 @@ function openTab(tab: string): void {
 }
 
 async function contact(author: string, control: HTMLElement): Promise<void> {
-  if (!(await requireProfile())) return
+  if (!requireProfile()) return
   if (await askForChat(control, author)) change({ status: 'Chat could not open. Please try again.' })
 }
 

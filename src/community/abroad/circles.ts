@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { draftsFor } from '../../core/drafts'
 import { renderPlace } from '../../core/frame'
 import { isMine, uid } from '../../core/people'
-import { isSiteAdminMe, profileComplete } from '../../core/rights'
+import { isSiteAdminMe, profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { fmtHere, ms, SECOND } from '../../lib/time'
@@ -76,8 +76,7 @@ const write = (text: string) => drafts.set(ownCircle(), { id: crypto.randomUUID(
 function say(event: Event): void {
   event.preventDefault()
   const { id, text } = written()
-  if (!text.trim()) return
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!text.trim() || !requireProfile()) return
   void inCircle(
     (group, had) => send(group, had, text.trim(), id),
     () => {

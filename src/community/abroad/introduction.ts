@@ -29,7 +29,7 @@ const choose = (circle: string | null) => keepDraft('home and abroad group', cir
 
 /** Opens the member's own introduction; whoever comes from a group has chosen it. */
 export async function openIntroduction(circle = ''): Promise<void> {
-  if (!(await requireProfile())) return
+  if (!requireProfile()) return
   if (!hub.loaded) {
     change({ status: 'Loading your details. Please try again in a moment.' })
     await load()

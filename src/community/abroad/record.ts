@@ -1,6 +1,6 @@
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { merged } from '../../ui/merged'
 import type { Kind } from './board-rules'
@@ -53,7 +53,7 @@ export const ownCircle = () => (hub.mine?.enabled ? hub.mine.circle : '')
 /** Reads introductions and counts. Whoever asks while that runs gets one more reading, with what was saved meanwhile. */
 export const load = merged(async () => {
   const [member, { mine }] = [uid(), hub]
-  if (!state.sb || !profileComplete()) return undefined
+  if (!state.sb || (isMeKnown() && !profileComplete())) return undefined
   try {
     const read = await readHub(hub.mark)
     // What was saved meanwhile is newer, and is read next.
