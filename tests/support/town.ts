@@ -16,6 +16,7 @@
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
 import { startTown, type Town } from '../../platform/index.ts'
 import { type Member, makeMember, type Person } from './members.ts'
+import { beAnOldBrowser } from './oldest-browsers.ts'
 
 export type { Member }
 export { expect }
@@ -75,6 +76,7 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
           context.on('console', (message) => {
             if (message.type() === 'error') heard.push(`${message.text()} (${message.location().url})`)
           })
+          await context.addInitScript(beAnOldBrowser)
           // In December and January Santa would walk through long tests.
           await context.addInitScript(() => {
             if (window !== window.top || !location.protocol.startsWith('http')) return

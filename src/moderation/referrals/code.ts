@@ -32,8 +32,12 @@ export function captureCode(): void {
 
 /** An address with the code on it. */
 export function withCode(base: string): string {
-  if (!pending || !URL.canParse(base)) return base
-  const address = new URL(base)
-  address.searchParams.set('ref', pending)
-  return address.href
+  if (!pending) return base
+  try {
+    const address = new URL(base)
+    address.searchParams.set('ref', pending)
+    return address.href
+  } catch {
+    return base
+  }
 }
