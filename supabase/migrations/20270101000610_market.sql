@@ -145,6 +145,9 @@ begin
   if known.seller_id <> me or p_item is not null and known.id is null then
     raise exception 'This listing is not yours, or no longer here.';
   end if;
+  if known.status = 'hidden' then
+    raise exception 'This listing has been removed meanwhile. Add it as a new one if you still need it.';
+  end if;
   if not item.images <@ coalesce(known.images, '{}') then
     perform app.require_write('media');
   end if;

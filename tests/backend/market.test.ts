@@ -97,6 +97,10 @@ test('a listing sent twice is there once, as it was sent last, without what only
   ).toBe('This listing is not yours, or no longer here.')
 })
 
+test('what was removed is not changed as if it were still on show', async () => {
+  expect(await town.try(people.seller!, save(hidden))).toContain('has been removed meanwhile')
+})
+
 test('open pages learn what came and what went, and what staff removed stays away', async () => {
   const [before] = await town.sql<{ now: string }>('select now()::text as now')
   const work = (status: string) =>

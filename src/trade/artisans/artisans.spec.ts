@@ -20,6 +20,11 @@ test('an artisan lists their work with a photo, and a member finds and reaches t
   await ada.getByRole('button', { name: 'List my work' }).first().click()
   const form = ada.getByRole('region', { name: 'Tell people about your work' })
   await form.getByLabel('Your name or business name').fill('Wheels of Soriba')
+  // A tap elsewhere closes the form; the words stay.
+  await ada.getByRole('button', { name: 'Find workers' }).click()
+  await expect(form).toBeHidden()
+  await ada.getByRole('button', { name: 'List my work' }).first().click()
+  await expect(form.getByLabel('Your name or business name')).toHaveValue('Wheels of Soriba')
   await form.getByLabel('Type of work').selectOption('Other work')
   await form.getByLabel('Name your work').fill('Bicycle repair')
   await form.getByLabel('Years of experience').fill('0')

@@ -7,7 +7,7 @@ import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { editWork, forgetWork } from './form'
-import { closePanel, isPanelOpen, say } from './panel'
+import { cancelPanel, closePanel, isPanelOpen, say } from './panel'
 import { askAdmin, askToContact, askToHide, askToReport, contact, hideOwn, readReports } from './questions'
 import { change, directory, forgetDirectory, load, NO_SEARCH } from './record'
 import type { Artisan } from './rules'
@@ -63,7 +63,7 @@ const about = (act: (artisan: Artisan) => void) =>
 const ACTIONS: Record<string, Tap> = {
   signin: () => window.TavroCommunity.signIn(),
   edit: forMembers(editWork),
-  cancel: () => directory.busy || closePanel(),
+  cancel: () => directory.busy || cancelPanel(),
   clear() {
     closePanel()
     change({ search: NO_SEARCH, typed: NO_SEARCH })

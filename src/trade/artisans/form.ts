@@ -34,7 +34,7 @@ export async function editWork(): Promise<void> {
   openPanel({
     title: directory.mine ? 'Edit my work listing' : 'Tell people about your work',
     body: form,
-    onClose: forgetWork,
+    onCancel: forgetWork,
   })
 }
 
@@ -180,6 +180,7 @@ function save(event: Event): void {
     }
     if (old && old !== path) void dropWorkPhoto(old)
     closePanel()
+    forgetWork()
     await load()
     say('Your work listing is saved. Members can now find you.')
   })

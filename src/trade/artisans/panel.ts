@@ -9,7 +9,8 @@ import { explain } from './rules'
 interface Panel {
   title: string
   body: () => unknown
-  onClose?: () => void
+  /** The member does not want it any more. Whoever only taps elsewhere finds what they typed again. */
+  onCancel?: () => void
 }
 let panel: Panel | null = null
 let status = ''
@@ -25,19 +26,28 @@ export function openPanel(next: Panel): void {
 
 export function closePanel(): boolean {
   if (!panel) return false
-  const { onClose } = panel
   panel = null
   status = ''
-  onClose?.()
   renderPlace()
   return true
+}
+
+export function cancelPanel(): void {
+  panel?.onCancel?.()
+  closePanel()
 }
 
 export const isPanelOpen = () => panel !== null
 
 /** Says something in the panel, or beside the list while none is open. */
 export function say(sentence: string): void {
-  if (!panel) return change({ status: sentence })
+  if (!panel) {
+    change({ status: sentence })
+    if (!sentence) return
+    // The buttons that lead here stand a screen above it.
+    byId('artisanStatus')?.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
+    return
+  }
   status = sentence
   renderPlace()
 }

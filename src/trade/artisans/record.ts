@@ -44,7 +44,7 @@ const newest = latestAnswer(() => `${uid()} ${profileComplete()}`)
 /** Reads the list afresh, the next page of it, or as many pages as the member has opened. */
 export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promise<void> {
   if (!profileComplete()) return
-  const { rows, search, review } = directory
+  const { rows, search, review, failed } = directory
   change({ loading: true, failed: false, ...(what !== 'again' && { status: 'Loading workers…' }) })
   try {
     await newest(
@@ -55,7 +55,8 @@ export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promis
           loaded: true,
           loading: false,
           loadedAt: Date.now(),
-          status: what === 'again' ? directory.status : '',
+          // What was said of an action stays; that the line was broken does not.
+          status: what === 'again' && !failed ? directory.status : '',
         })
         void showPhotos()
       },
@@ -73,6 +74,12 @@ async function pages(search: Search, review: boolean, known: Artisan[], atLeast:
     rows.push(...page.rows.filter((one) => !rows.some(({ user_id }) => user_id === one.user_id)))
     if (!page.rows.length || rows.length >= Math.min(atLeast, page.total)) return { ...page, rows }
   }
+}
+
+/** It has run out before the photo came into sight: the next reading brings another one. */
+export function forgetAddress(path: string): void {
+  directory.photos.delete(path)
+  renderPlace()
 }
 
 async function showPhotos(): Promise<void> {

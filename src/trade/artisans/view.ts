@@ -7,7 +7,7 @@ import { draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { closePanel, panelArea } from './panel'
-import { directory, load } from './record'
+import { directory, forgetAddress, load } from './record'
 import { type Artisan, experienceOf, KINDS_OF_WORK, standingOf, workOf } from './rules'
 
 export function drawDirectory(section: HTMLElement): void {
@@ -36,7 +36,7 @@ export function drawDirectory(section: HTMLElement): void {
             : nothing
         }
       </div>
-      <p class="status" role="status">${status}</p>
+      <p id="artisanStatus" class="status" role="status">${status}</p>
       ${ownNote()}
       <div class="art-list">${isMember ? results() : invitation}</div>
       ${
@@ -137,12 +137,11 @@ const invitation = html`<div class="empty small">
 
 function results() {
   const { rows, loaded, failed, search } = directory
-  if (!loaded) {
-    return failed
-      ? html`<div class="fail"><span>We could not load the directory.</span>${button('retry', 'Try again')}</div>`
-      : html`<p class="loading">Loading workers…</p>`
-  }
   if (rows.length) return repeat(rows, ({ user_id }) => user_id, card)
+  if (failed) {
+    return html`<div class="fail"><span>We could not load the directory.</span>${button('retry', 'Try again')}</div>`
+  }
+  if (!loaded) return html`<p class="loading">Loading workers…</p>`
   return search.q || search.trade || search.area
     ? html`<div class="empty small">
         <p><b>No workers match this search yet</b></p>
@@ -186,9 +185,7 @@ const photo = ({ photo_path, business_name }: Artisan) => {
             src=${address}
             alt="Work photo shared by ${business_name}"
             loading="lazy"
-            @error=${({ target }: Event) => {
-              ;(target as HTMLElement).hidden = true
-            }}
+            @error=${() => forgetAddress(photo_path)}
           />`
         : nothing
     }

@@ -1,3 +1,4 @@
+import { insist } from '../../core/insist'
 import { state } from '../../core/state'
 import { storeBy } from '../../core/store-row'
 import type { Listing, toSave } from './rules'
@@ -42,4 +43,4 @@ export const saveListing = (id: string, isNew: boolean, listing: ReturnType<type
   )
 
 export const setStatus = (id: string, status: string) =>
-  state.sb!.rpc('tav_market_status', { p_item: id, p_status: status })
+  insist(() => state.sb!.rpc('tav_market_status', { p_item: id, p_status: status }))

@@ -44,7 +44,7 @@ export default {
       if (market.search.showMine) void readOwn()
     }),
     'data-market-business': () => window.TavroCommunity.businessSignup(),
-    'data-market-refresh': () => readMarket({ anew: true }),
+    'data-market-refresh': (_, control) => during(control, readMarket({ anew: true })),
     'data-market-chat': forMembers(chat),
     'data-market-status': changeStatus,
     'data-market-share': (id) => {
@@ -75,7 +75,8 @@ async function chat(id: string, control: HTMLElement): Promise<void> {
 async function changeStatus(id: string, control: HTMLElement): Promise<void> {
   const { error } = await during(control, setStatus(id, control.dataset.status!))
   if (error) toast(reasonOf(error))
-  else await readMarket()
+  // Without an answer it may have been changed all the same.
+  await readMarket()
 }
 
 let wasLed = false

@@ -24,6 +24,8 @@ export const asking =
     const { data, error } = await database.rpc(name, given)
     if (error?.code === 'P0001') throw new Refusal(error.message)
     if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
+    // A token that has run out, or was never one.
+    if (/^PGRST30[13]$/.test(error?.code ?? '')) throw new Refusal('Please sign in again.')
     // An id that is none, or a word that stands for nothing.
     if (/^2[23]/.test(error?.code ?? '')) throw new Refusal('This is not available.')
     if (error) throw new Error(error.message)

@@ -78,7 +78,7 @@ function hasAccount(request: Request): boolean {
 /** From where a request comes. One line at home has many addresses of the long kind, which begin alike. */
 function networkOf({ headers }: Request): string | undefined {
   const address = headers.get('cf-connecting-ip') ?? headers.get('x-forwarded-for')?.split(',')[0]
-  return address?.trim().split(':').slice(0, 4).join(':')
+  return address?.trim().slice(0, 64).split(':').slice(0, 4).join(':')
 }
 
 /** The service tells of a payment also when the payer never comes back, and again until it is answered with 200. */
