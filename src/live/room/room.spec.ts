@@ -301,6 +301,8 @@ test('answers that get lost neither end a class nor deny a raised hand', async (
   await control(teacher, 'End the live for everyone').click()
   await teacher.getByRole('button', { name: 'End session for everyone' }).click()
   await expect(teacher.locator('#toast')).toHaveText('Class ended. Thanks for hosting!')
+  // It stays open until the room is closed too.
+  await expect(teacher.getByText('Everyone will be disconnected.')).toBeHidden()
 })
 
 test('says why a camera or a screen does not start', async ({ town, memberPage }) => {
