@@ -1,5 +1,6 @@
 import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
+import { uid } from '../../core/people'
 import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
 import { expose } from '../../ui/expose'
@@ -45,10 +46,22 @@ async function enter(id: string | null): Promise<void> {
 
 const tryAgain = () => enter(state.open)
 
+/** Saves a story or lets go of it. It shows at once and goes back when that is refused. */
 async function save(id: string): Promise<void> {
+  if (underWay.has(id)) return
+  const member = uid()
   const isSaved = !heritage.saved.has(id)
+  underWay.add(id)
+  mark(id, isSaved)
   const refusal = await keepSaved(id, isSaved)
-  if (refusal) return say(`Could not save this story. ${refusal}`)
+  underWay.delete(id)
+  if (!refusal || member !== uid()) return
+  mark(id, !isSaved)
+  say(`Could not save this story. ${refusal}`)
+}
+const underWay = new Set<string>()
+
+function mark(id: string, isSaved: boolean): void {
   const saved = new Set(heritage.saved)
   if (isSaved) saved.add(id)
   else saved.delete(id)
