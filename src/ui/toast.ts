@@ -11,27 +11,28 @@ export function toast(message: string, duration = 3200): void {
   bringUp(line)
   line.textContent = message
   clearTimeout(hiding)
-  hiding = setTimeout(() => {
-    line!.hidden = true
-  }, duration)
+  hiding = setTimeout(endToast, duration)
 }
 
 /** Takes the line away, where a panel opens whose buttons it would cover. */
 export function endToast(): void {
   if (line) line.hidden = true
+  removals.disconnect()
 }
 
 /** Over whatever is open. Screen readers read nothing outside an open dialog, so the line goes into it. */
 function bringUp(line: HTMLElement): void {
   const open = [...document.querySelectorAll('dialog[open]')].pop() ?? document.body
   if (line.parentElement !== open) open.append(line)
+  if (!line.hidden) removals.observe(document.body, { childList: true, subtree: true })
   if (!('showPopover' in line)) return
   line.popover = 'manual'
   if (line.matches(':popover-open')) line.hidePopover()
   line.showPopover()
 }
 
-// What was said last outlives the dialog in which it was said.
+// What was said last outlives the dialog in which it was said, whether that closes or is taken out of the page.
+const removals = new MutationObserver(() => line && !line.isConnected && bringUp(line))
 document.addEventListener(
   'close',
   ({ target }) => line && target === line.parentElement && bringUp(line),

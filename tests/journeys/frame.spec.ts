@@ -156,6 +156,20 @@ test('what one member writes, the other is told within a second', async ({ town,
   }).toPass()
 })
 
+test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {
+  await page.goto('/')
+  const dialog = page.locator('dialog.passing')
+  await page.evaluate(() => {
+    const dialog = Object.assign(document.createElement('dialog'), { className: 'passing' })
+    document.body.append(dialog)
+    dialog.showModal()
+    window.TavroCommunity.toast('It is saved.')
+  })
+  await expect(dialog.getByText('It is saved.')).toBeVisible()
+  await dialog.evaluate((gone) => gone.remove())
+  await expect(page.getByText('It is saved.')).toBeVisible()
+})
+
 test('a site without a backend says so wherever one goes', async ({ page }) => {
   const settings = 'window.FORUM_CONFIG = { supabaseUrl: "https://YOUR-PROJECT.supabase.co" }'
   await page.route('**/config.js', (route) =>
