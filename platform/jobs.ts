@@ -70,15 +70,18 @@ interface Outgoing {
  */
 export function sendRequests(database: Database): () => Promise<void> {
   const underWay = new Set<Promise<unknown>>()
+  const end = new AbortController()
 
   async function send({ method, url, params, headers, body, timeout_milliseconds }: Outgoing) {
     const address = new URL(url)
     for (const [name, value] of Object.entries(params)) address.searchParams.append(name, value)
-    const signal = AbortSignal.timeout(timeout_milliseconds)
+    const signal = AbortSignal.any([AbortSignal.timeout(timeout_milliseconds), end.signal])
     try {
       const answer = await fetch(address, { method, headers, body: JSON.stringify(body), signal })
       if (!answer.ok) console.error(`${url} answered the database with ${answer.status}`)
     } catch (error) {
+      // Whoever is still at work when the town closes is no fault.
+      if (end.signal.aborted) return
       console.error(`${url} could not be reached by the database:`, (error as Error).message)
     }
   }
@@ -96,5 +99,6 @@ export function sendRequests(database: Database): () => Promise<void> {
   return async () => {
     await stop()
     await Promise.race([Promise.all(underWay), wait(1000, undefined, { ref: false })])
+    end.abort()
   }
 }
