@@ -267,9 +267,10 @@ begin
   if so_far is null then
     raise exception 'You are going too fast. Wait a little, then go on.';
   end if;
-  -- Whoever begins a new count leaves the old ones behind.
+  -- Whoever begins a new count leaves the old ones behind, and waits for none that another request counts on.
   if so_far = 1 then
-    delete from paces where member_id = me and ends_at <= now();
+    delete from paces where ctid = any (array(
+      select ctid from paces where member_id = me and ends_at <= now() for update skip locked));
   end if;
 end $$;
 
@@ -1319,6 +1320,8 @@ begin
   if not exists (select from tellings where id = new.id) then
     return null;
   end if;
+  -- Each page that is told asks for something: nobody keeps the town's pages busy.
+  perform app.keep_pace('news', 600, '1 minute');
   with taken as (
     delete from tellings returning members, topic
   ),

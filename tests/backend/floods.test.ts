@@ -105,3 +105,81 @@ test('one request writes few rows', async () => {
   await expect(town.as(ada, 'insert into letters values (1), (2), (3)')).rejects.toThrow('too much at once')
   await town.sql('insert into letters values (1), (2), (3)')
 })
+
+test('nobody keeps the pages of others busy', async () => {
+  const [ada, tunde] = [await town.member(), await town.member()]
+  const ask = () => town.as(signedIn(ada.id), `select tav_follow_action($1, 'cancel')`, [tunde.id])
+  await ask()
+  await town.sql(`update app.paces set count = 599 where kind = 'news' and member_id = $1`, [ada.id])
+  await ask()
+  await expect(ask()).rejects.toThrow(tooFast)
+})
+
+/** What members may write or call without a pace of its own, by the reason why it floods nothing. */
+const withoutPace = {
+  'only moderators, staff and hosts may': `
+    admins bans blocked_words chat_groups chat_mutes hosts live_mutes sponsors staff_roles warnings
+    award_monthly_badges clear_prize_flag get_prize_details mark_prize_paid tav_heritage_review
+    tav_live_lock tav_live_review_session tav_live_turn tav_meeting_control tav_referral_review`,
+  'one row a member': `
+    tav_email_prefs_set tav_email_unsubscribe tav_referral_claim tav_referral_dashboard`,
+  'changes what is there, or adds to it once': `
+    tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_meeting_cancel_wait tav_record_post_view`,
+}
+
+test('every table and function that members write with keeps to a pace', async () => {
+  const functions = await town.sql<{ name: string; body: string; isOpen: boolean }>(`
+    select proname as name, regexp_replace(prosrc, '--[^\n]*', '', 'g') as body,
+      pronamespace = 'public'::regnamespace and provolatile = 'v' and prorettype <> 'trigger'::regtype
+        and has_function_privilege('authenticated', oid, 'execute') as "isOpen"
+    from pg_proc where pronamespace in ('public'::regnamespace, 'app'::regnamespace)`)
+  const triggers = await town.sql<{ table: string; name: string; event: string }>(`
+    select relname as table, proname as name, event
+    from pg_trigger t join pg_class c on c.oid = tgrelid join pg_proc p on p.oid = tgfoid
+      join (values (4, 'insert into'), (8, 'delete from'), (16, 'update')) events (bit, event) on tgtype & bit > 0
+    where not tgisinternal`)
+  const tables = await town.sql<{ name: string }>(`
+    select distinct relname as name from pg_class c join pg_policy on polrelid = c.oid
+    where relnamespace = 'public'::regnamespace and polcmd in ('a', '*')
+      and has_any_column_privilege('authenticated', c.oid, 'insert')`)
+
+  const setOffBy = (event: string, table: string) =>
+    triggers.filter((one) => one.event === event && one.table === table).map(({ name }) => name)
+  const called = (body: string) => [
+    ...[...body.matchAll(/(\w+)\s*\(/g)].map(([, name]) => name!),
+    ...[...body.matchAll(/(insert into|delete from|update)\s+(?:public\.|app\.)?(\w+)/g)].flatMap(
+      ([, event, table]) => setOffBy(event!, table!),
+    ),
+  ]
+  // Telling pages has a pace for all together, which says nothing about what is stored.
+  const seen = new Map([
+    ['keep_pace', true],
+    ['tell_pages', false],
+  ])
+  const keepsPace = (name: string): boolean => {
+    if (!seen.has(name)) {
+      seen.set(name, false)
+      const bodies = functions.filter((one) => one.name === name).map(({ body }) => body)
+      seen.set(
+        name,
+        bodies.some((body) => called(body).some(keepsPace)),
+      )
+    }
+    return seen.get(name)!
+  }
+
+  const found = [
+    ...tables.filter(({ name }) => !setOffBy('insert into', name).some(keepsPace)),
+    ...functions.filter(({ name, isOpen }) => isOpen && !keepsPace(name)),
+  ]
+  const known = Object.values(withoutPace).join(' ').trim().split(/\s+/)
+  expect(found.map(({ name }) => name).sort()).toEqual(known.sort())
+})
+
+test('every bucket that members add to keeps to a pace', async () => {
+  const ways = await town.sql(
+    `select policyname from pg_policies
+     where schemaname = 'storage' and cmd in ('INSERT', 'UPDATE', 'ALL') and with_check !~ 'files_in_pace'`,
+  )
+  expect(ways).toEqual([])
+})
