@@ -10,6 +10,7 @@ export async function askForChat(control: HTMLElement, peer: MemberId, words = '
     await during(control, window.TavroChat!.contact(peer, words))
     return ''
   } catch (error) {
+    if (!navigator.onLine) return 'Check your connection and try again.'
     // Its code has not come.
     if (error instanceof TypeError) return 'Chat is loading. Please try again.'
     return (error as Error).message || 'Could not open chat.'
