@@ -9,6 +9,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTown, type Town } from './index.ts'
+import { startPostgres } from './testing/postgres.ts'
 import { signToken } from './tokens.ts'
 
 const ada = '11111111-1111-4111-8111-111111111111'
@@ -226,6 +227,28 @@ test.each([
   expect([answer.headers['content-encoding'], answer.headers['content-range']]).toEqual([encoding, '0-0/*'])
   expect(JSON.parse(String(unpack(bytes)))).toEqual([{ body: note }])
 })
+
+test('while the database is away every service answers 503', async () => {
+  const server = await startPostgres()
+  const other = await startTown({ project: 'no such folder', databaseUrl: server.url })
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await server.stop()
+  const ask = (path: string, body?: object | string, type = 'application/json') =>
+    fetch(other.backendUrl + path, {
+      method: body ? 'POST' : 'GET',
+      headers: { apikey: other.anonKey, authorization: `Bearer ${other.serviceKey}`, 'content-type': type },
+      body: typeof body === 'object' ? JSON.stringify(body) : body,
+    })
+  const answers = await Promise.all([
+    ask('/rest/v1/notes'),
+    ask('/auth/v1/token?grant_type=refresh_token', { refresh_token: 'kept' }),
+    ask('/storage/v1/object/public/photos/yam.jpg'),
+    ask('/storage/v1/object/photos/yam.jpg', 'yam', 'image/jpeg'),
+  ])
+  expect(answers.map(({ status }) => status)).toEqual([503, 503, 503, 503])
+  await other.close()
+  told.mockRestore()
+}, 60_000)
 
 test('a taken port is named with its variable', async () => {
   const port = Number(new URL(town.siteUrl).port)

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono'
 import { readConfig, secretOf } from '../config.ts'
 import { type Caller, type Ground, type Query, TokenError } from '../ground.ts'
 import type { Outbox } from '../outbox.ts'
+import { isAway } from '../rest/errors.ts'
 import { shownToken } from '../tokens.ts'
 import { requirePerson } from './captcha.ts'
 import { OneTimeCodes } from './codes.ts'
@@ -235,6 +236,9 @@ function refusal(error: Error): AuthError {
   if ('code' in error && String(error.code).startsWith('22')) {
     return new AuthError(400, 'validation_failed', error.message)
   }
+  // With any other status, a page that renews its session signs the member out.
+  if (isAway(error))
+    return new AuthError(503, 'unexpected_failure', 'The database cannot answer for a moment')
   return new AuthError(
     500,
     'unexpected_failure',

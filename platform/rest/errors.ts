@@ -43,6 +43,9 @@ export function asRestError(error: unknown, visitor: boolean): RestError | undef
   return new RestError(statusOf(code, visitor), code, message, detail, hint)
 }
 
+/** Neither the question nor the one who asks is at fault: the same may go well in a moment. */
+export const isAway = (error: unknown) => isDatabaseError(error) && statusOf(error.code, false) === 503
+
 const exact: Record<string, number> = {
   '21000': 400,
   '23503': 409,
