@@ -109,14 +109,19 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   so_far int;
 begin
-  delete from payment_paces where who in (
-    select who from payment_paces where ends_at <= now() for update skip locked
-  );
   insert into payment_paces as pace (who, ends_at, count) values (p_who, now() + interval '1 minute', 1)
-  on conflict (who) do update set count = pace.count + 1
+  on conflict (who) do update set
+    ends_at = case when pace.ends_at > now() then pace.ends_at else excluded.ends_at end,
+    count = case when pace.ends_at > now() then pace.count + 1 else 1 end
   returning count into so_far;
   if so_far > p_most then
     raise exception 'You are going too fast. Wait a little, then go on.';
+  end if;
+  -- Whoever begins a new count takes the old ones away, and waits for nobody who does the same.
+  if so_far = 1 then
+    delete from payment_paces where who in (
+      select who from payment_paces where ends_at <= now() for update skip locked
+    );
   end if;
 end $$;
 
