@@ -96,15 +96,20 @@ function additionsTo(spot: keyof Spots) {
   return shows
 }
 
+/** Fetches the code behind a spot. Looking at the spot does so too; this is for one that will show in a moment. */
+export function fetchAdditions(spot: keyof Spots): void {
+  for (const feature of features) {
+    const isAwaited = feature.about.adds?.includes(spot) && !feature.code && !feature.failed
+    if (isAwaited) codeOf(feature).catch(() => {})
+  }
+}
+
 /** What features add to a spot: markup to stand there, or whatever else the spot takes. */
 export function added<Spot extends keyof Spots>(
   spot: Spot,
   ...args: Parameters<Spots[Spot]>
 ): NonNullable<ReturnType<Spots[Spot]>>[] {
-  for (const feature of features) {
-    const isAwaited = feature.about.adds?.includes(spot) && !feature.code && !feature.failed
-    if (isAwaited) codeOf(feature).catch(() => {})
-  }
+  fetchAdditions(spot)
   return additionsTo(spot)
     .map((show) => show(...(args as never[])))
     .filter((one) => one !== nothing && one !== null && one !== undefined) as never

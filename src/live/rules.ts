@@ -43,6 +43,10 @@ export const toSession = (row: any): LiveSession => ({
   mode: row.mode === 'meeting' ? 'meeting' : 'class',
 })
 
+/** It runs in the site's own room, or will within the hour. */
+export const isDue = ({ status, stream, startsAt }: LiveSession, now = Date.now()) =>
+  stream === 'livekit' && (status === 'live' || (status === 'scheduled' && Math.abs(startsAt - now) < HOUR))
+
 /** Over, or planned for a time so long gone that nobody will come. */
 const isPast = ({ status, startsAt }: LiveSession, now: number) =>
   status === 'ended' || status === 'cancelled' || (status === 'scheduled' && now - startsAt >= 6 * HOUR)

@@ -5,7 +5,7 @@ import { drawingSurface } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'
 import { toast } from '../../ui/toast'
 import { FRAME } from './rules'
-import { showBoard, shown, stopSheets } from './sheets'
+import { showBoard, shown, stopShowing } from './sheets'
 import { isHost, isIn, sessionNow } from './visit'
 
 // A board on which the host writes, draws and types. It stays private until the host shows it to the class.
@@ -198,7 +198,7 @@ function content() {
       ${
         isShown()
           ? button('Stop showing', () => {
-              stopSheets()
+              stopShowing()
               say('Board sharing stopped. Your drawing is still here.')
             })
           : html`<button class="btn primary" type="button" ?disabled=${isBusy} @click=${show}>Show board</button>`

@@ -40,6 +40,7 @@ addEventListener('online', () => {
 
 /** Who only watches leaves with the page. A host goes on in other places, until the session is over. */
 export function followPage(): void {
+  if (state.view !== 'session') stopTest()
   const { visit } = now
   if (!visit.room && !visit.tracks.length) return
   const session = sessionNow()
@@ -144,6 +145,7 @@ export async function watch(): Promise<void> {
 
 /** Leaves the room and switches everything off. What was recorded is saved. */
 export function leave(next?: string, more?: Partial<Visit>): void {
+  stopTest()
   if (isRecording()) void stopRecording(true)
   stopSheets()
   closeBoard()

@@ -53,7 +53,8 @@ function listen(test: Test, analyser: AnalyserNode): void {
   const look = () => {
     analyser.getFloatTimeDomainData(samples)
     const level = Math.sqrt(samples.reduce((sum, one) => sum + one * one, 0) / samples.length)
-    byId<HTMLMeterElement>('hallMeter')!.value = Math.min(1, 5 * level)
+    const meter = byId<HTMLMeterElement>('hallMeter')
+    if (meter) meter.value = Math.min(1, 5 * level)
     if (level > HEARD) heard++
     if (heard < ENOUGH) test.frame = requestAnimationFrame(look)
     else stopTest('Microphone detected your voice. You are ready to go live.')

@@ -16,6 +16,10 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   const [teacher, speaker, hearer] = await Promise.all([host, guest, listener].map(memberPage))
   await Promise.all([teacher!, speaker!, hearer!].map((page) => page.goto(`/#live-${id}`)))
 
+  // Who waits for the class has its room ready before it begins.
+  await speaker!.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('/direct-')),
+  )
   await teacher!.getByRole('button', { name: 'Go live · Camera & mic' }).click()
   await plays(speaker!, '.lr-main')
   await plays(hearer!, '.lr-main')
@@ -45,8 +49,15 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
   await plays(hearer!, '.lr-main')
 
-  await control(hearer!, 'More options').click()
-  await hearer!.getByRole('button', { name: 'Full screen' }).click()
+  const cover = async () => {
+    await control(hearer!, 'More options').click()
+    await hearer!.getByRole('button', { name: 'Full screen' }).click()
+    await expect(hearer!.locator('.full-screen')).toBeVisible()
+  }
+  await cover()
+  await hearer!.keyboard.press('Escape')
+  await expect(hearer!.locator('.full-screen')).toHaveCount(0)
+  await cover()
   await control(teacher!, 'End the live for everyone').click()
   await teacher!.getByLabel('Short summary').fill('Ferment the beans for six days.')
   await teacher!.getByRole('button', { name: 'End session for everyone' }).click()
@@ -303,6 +314,27 @@ test('answers that get lost neither end a class nor deny a raised hand', async (
   await expect(teacher.locator('#toast')).toHaveText('Class ended. Thanks for hosting!')
   // It stays open until the room is closed too.
   await expect(teacher.getByText('Everyone will be disconnected.')).toBeHidden()
+})
+
+test('a microphone that was only tried goes off when the host leaves the page', async ({
+  town,
+  memberPage,
+}) => {
+  const host = await town.member()
+  const id = await planClass(town, host, [])
+  const teacher = await memberPage(host)
+  await teacher.goto(`/#live-${id}`)
+  // Nobody speaks: the test would go on for a while.
+  await teacher.evaluate(() => {
+    const { stream } = new AudioContext().createMediaStreamDestination()
+    navigator.mediaDevices.getUserMedia = async () => stream
+    Object.assign(window, { stream })
+  })
+  await teacher.getByText('Check microphone (optional)').click()
+  await teacher.getByRole('button', { name: 'Test microphone' }).click()
+  await expect(teacher.getByRole('button', { name: 'Stop test' })).toBeVisible()
+  await teacher.getByRole('button', { name: '← Tavro Live' }).click()
+  await teacher.waitForFunction('stream.getAudioTracks()[0].readyState === "ended"')
 })
 
 test('says why a camera or a screen does not start', async ({ town, memberPage }) => {

@@ -1,4 +1,5 @@
 import type { Feature } from '../../core/feature'
+import { isCovered } from '../../core/focus'
 import { go } from '../../core/frame'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
@@ -6,8 +7,9 @@ import { SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { bringToTop } from '../../ui/motion'
-import type { OthersTrack } from '../../ui/room/room'
+import { type OthersTrack, prepareRoom } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
+import { isDue } from '../rules'
 import { clearBoard, closeBoard, openBoard } from './board'
 import { toggleCamera } from './camera'
 import { askToEnd, closeEndDialog } from './end-dialog'
@@ -22,7 +24,7 @@ import { forgetModeration, moderate, removeListener } from './microphone-panel'
 import { closePanels, panels, toggle } from './panels'
 import { isRecording, stopRecording, toggleRecording } from './recording/recording'
 import { toggleScreen } from './screen'
-import { pickFile, shown, stopSheets, turnPage } from './sheets'
+import { pickFile, shown, stopShowing, turnPage } from './sheets'
 import { stageArea } from './stage'
 import { isHost, now, people, redraw, sessionNow } from './visit'
 import './room.css'
@@ -73,6 +75,7 @@ function follow(): void {
   for (const end of endings) end()
   if (!followed.startsWith(session?.id ?? ' ')) forget()
   followed = wanted
+  if (session && wanted && isDue(session)) prepareRoom()
   endings = wanted
     ? [whenTold('meeting', checkRights, 4 * SECOND), whenTold('hands', readHands, 4 * SECOND)]
     : []
@@ -160,8 +163,11 @@ const VIEW: Record<string, () => unknown> = {
 document.addEventListener('click', ({ target }) => {
   if (panels.menu && !(target as Element).closest('[data-lr="menu"]')) toggle('menu', false)
 })
+// A dialog over the picture closes by itself.
 document.addEventListener('keydown', ({ key }) => {
-  if (key === 'Escape' && panels.menu) toggle('menu', false)
+  if (key !== 'Escape' || isCovered()) return
+  if (panels.menu) toggle('menu', false)
+  else if (isFullScreen()) setFull(false)
 })
 
 export default {
@@ -182,14 +188,11 @@ export default {
     'lk-watch': watch,
     'lk-save': saveData,
     'lk-rec': toggleRecording,
-    'lk-share': () => (shown() ? stopSheets() : toggleScreen()),
+    'lk-share': () => (shown() ? stopShowing() : toggleScreen()),
     'lk-sl-pick': pickFile,
     'lk-sl-prev': () => turnPage(-1),
     'lk-sl-next': () => turnPage(1),
-    'lk-sl-stop'() {
-      stopSheets()
-      toast('Stopped showing. Members see your camera again.')
-    },
+    'lk-sl-stop': stopShowing,
     'data-hall': (what) => HALL[what]?.(),
     'data-live-audio': (what) => SOUND[what]?.(),
     'data-live-camera': toggleCamera,

@@ -3,7 +3,7 @@ import { OwnTrack, type Sending } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { FRAME, fitted } from './rules'
 import { stopScreen } from './screen'
-import { now, own, redraw, send, switchOff } from './visit'
+import { isIn, now, own, redraw, send, sessionNow, switchOff } from './visit'
 
 // Photos, the pages of a PDF and the teaching board: the page paints them into a frame, which travels like a shared
 // screen.
@@ -66,6 +66,10 @@ async function openPhoto(file: File): Promise<Sheets> {
 
 /** Members see the board as it is drawn. */
 export async function showBoard(board: HTMLCanvasElement): Promise<void> {
+  // The class may have ended, or its connection, while the host was drawing.
+  if (!isIn() || sessionNow()?.status !== 'live') {
+    throw new Error('Start your approved live session before sharing the board.')
+  }
   if (!shown()) stopScreen()
   await put({ kind: 'board', pages: 1, page: async () => board })
 }
@@ -88,6 +92,12 @@ export function stopSheets(): void {
   picture = undefined
   switchOff(track)
   track = undefined
+}
+
+/** The host is done with it. */
+export function stopShowing(): void {
+  stopSheets()
+  toast('Stopped showing. Members see your camera again.')
 }
 
 // ---- The frame

@@ -4,7 +4,7 @@ import { isMine } from '../../core/people'
 import { picture, trackOf } from '../../ui/room/room'
 import type { LiveSession } from '../rules'
 import { dock } from './dock'
-import { isFullScreen, setFull } from './full'
+import { isFullScreen } from './full'
 import { onStage } from './rules'
 import { isHost, isIn, isOn, now, own, people } from './visit'
 
@@ -16,7 +16,7 @@ export function stageArea(session: LiveSession) {
   const isEarly = session.status === 'scheduled' && !main
   const host = everybody.find(({ id }) => id === session.hostId)
   const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') && !isSoundHeld()
-  return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly} @keydown=${leaveFull}>
+  return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly}>
     <div class="lr-stage ${isScreen ? 'lr-screen' : now.isWhole ? 'lr-whole' : ''}" ?hidden=${isHeardOnly && !isFullScreen()}>
       ${
         cameras.length
@@ -38,12 +38,6 @@ export function stageArea(session: LiveSession) {
 
 /** The browser waits for a tap before it plays what the member wants to hear. */
 const isSoundHeld = () => now.visit.room?.soundHeld && !now.isSilent
-
-function leaveFull(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || !isFullScreen()) return
-  event.stopPropagation()
-  setFull(false)
-}
 
 function tile(person: ReturnType<typeof people>[number], isHost: boolean) {
   const { id, name } = person

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { publicUrl } from '../../core/config'
-import { added } from '../../core/features'
+import { added, fetchAdditions } from '../../core/features'
 import { isMine, nameOf, obadge, person, vbadge } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
@@ -12,7 +12,7 @@ import { shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { hostPanel } from '../invitation'
 import { isHostMe, live, managesLive, openId, sessionNamed } from '../record'
-import type { LiveSession } from '../rules'
+import { isDue, type LiveSession } from '../rules'
 import { chatPanel } from './chat'
 import { deletion } from './deleting'
 import { showWelcome } from './welcome'
@@ -31,6 +31,8 @@ declare module '../../core/feature' {
 /** The page of one class or meeting. */
 export function drawSession(section: HTMLElement): void {
   const session = sessionNamed(openId())
+  // Whoever waits sees the picture at once when the class begins.
+  if (state.session && (session ? isDue(session) : !live.loaded)) fetchAdditions('session-stage')
   const list = byId('lcList')
   const atEnd = !list || list.scrollHeight - list.scrollTop - list.clientHeight < 60
   draw(
@@ -65,7 +67,7 @@ const page = (session: LiveSession) => {
       <div class="lv-video">${stage.length ? stage : picture(session)}</div>
       ${stage.length ? added('session-hall', session) : invite(session)}
       ${chatPanel(session)}
-      ${hostBar(session, stage.length > 0)}
+      ${hostBar(session, showsStage(session))}
     </div>
     ${details(session)}
   </div>`

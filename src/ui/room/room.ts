@@ -67,7 +67,7 @@ export interface Sending {
   oneSize?: boolean
 }
 
-/** Fetches the code while a call still rings, by where such a page most likely finds its rooms. */
+/** Fetches the code while a call still rings or a class is about to begin, by where such a page most likely finds its rooms. */
 export function prepareRoom(): void {
   const isHere = /^(localhost|127\.0\.0\.1)$/.test(location.hostname)
   void (isHere ? import('./direct') : import('./hosted')).catch(() => {})
