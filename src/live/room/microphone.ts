@@ -77,9 +77,8 @@ async function turnOn(visit: Visit): Promise<void> {
   if (!visit.room && isHost()) return void (await prepare())
   if (own('microphone')) await own('microphone')!.unmute()
   else {
-    const microphone = await openMicrophone()
     await allow('microphone')
-    await send(visit, microphone)
+    await send(visit, await openMicrophone())
   }
   await checkRights()
   if (!rights.canSpeak) throw new Error('A moderator has locked your microphone.')

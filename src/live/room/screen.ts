@@ -1,4 +1,4 @@
-import { openScreen, type Sending } from '../../ui/room/room'
+import { type OwnTrack, openScreen, type Sending, stopAll } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { isApple, screenProblem } from './rules'
 import { now, own, redraw, send, switchOff } from './visit'
@@ -40,8 +40,10 @@ export async function toggleScreen(): Promise<void> {
       'Still waiting for screen sharing. Complete the system panel and return to Tavro. If it remains stuck, stop sharing there and try again.'
     redraw()
   }, 15_000)
+  let tracks: OwnTrack[] = []
   try {
-    for (const track of await openScreen(apple ? { video: true } : WHOLE_SCREEN)) {
+    tracks = await openScreen(apple ? { video: true } : WHOLE_SCREEN)
+    for (const track of tracks) {
       const isPicture = track.source === 'screen_share'
       if (isPicture) track.media.contentHint = 'detail'
       await send(visit, track, isPicture ? PICTURE : {})
@@ -50,6 +52,8 @@ export async function toggleScreen(): Promise<void> {
     if (own('screen_share'))
       toast('Screen share connected. Return to Tavro if the system sharing panel is still open.')
   } catch (error) {
+    // The room may have refused the first of them.
+    stopAll(tracks)
     if (visit.over) return
     stopScreen()
     visit.problem = screenProblem(error as Error, apple)

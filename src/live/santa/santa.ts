@@ -186,15 +186,21 @@ const MELODY = [659, 659, 659, 659, 659, 659, 659, 784, 523, 587, 659]
 function chime(): void {
   if (muted || !figure || !runningSound()) return
   chimed = true
-  MELODY.forEach((from, place) => {
-    playNote({ at: place * 0.22, length: 0.2, from, peak: 0.035, rise: 0.015, wave: 'sine' })
-  })
+  notes = MELODY.map((from, place) =>
+    playNote({ at: place * 0.22, length: 0.2, from, peak: 0.035, rise: 0.015, wave: 'sine' }),
+  )
   if (!('speechSynthesis' in window)) return
   const words = new SpeechSynthesisUtterance('Ho ho ho! Merry Christmas, Arkelo!')
   speechSynthesis.speak(Object.assign(words, { lang: 'en-GB', rate: 0.9, pitch: 0.7, volume: 0.55 }))
 }
 
-const hush = () => window.speechSynthesis?.cancel()
+let notes: (OscillatorNode | null)[] = []
+
+function hush(): void {
+  for (const note of notes) note?.stop()
+  notes = []
+  window.speechSynthesis?.cancel()
+}
 
 function mute(on: boolean): void {
   muted = on

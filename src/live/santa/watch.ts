@@ -17,6 +17,7 @@ const SEEN = 'tavro-santa-event-seen'
 let seen = recall(SEEN)
 /** One that came while the member was busy. */
 let pending: SantaEvent | null = null
+let isComing = false
 
 const isOver = ({ expires_at }: SantaEvent) => ms(expires_at) <= Date.now()
 
@@ -24,8 +25,11 @@ const isOver = ({ expires_at }: SantaEvent) => ms(expires_at) <= Date.now()
 export async function greet(event: SantaEvent | null): Promise<void> {
   if (!event || event.id === seen || isOver(event)) return
   pending = event
-  const { play } = await import('./santa')
-  const played = await play().catch(() => false)
+  // He may be told of again while his pictures load.
+  if (isComing) return
+  isComing = true
+  const played = await import('./santa').then(({ play }) => play()).catch(() => false)
+  isComing = false
   if (!played) return
   seen = event.id
   keep(SEEN, seen)
