@@ -42,11 +42,12 @@ const localTime = (time: number) =>
   new Date(time - new Date(time).getTimezoneOffset() * MINUTE).toISOString().slice(0, 16)
 
 const NEEDS_APPROVAL = 'Ask a moderator to approve this session first. Each approval is for one session.'
+const NOT_YET = 'Ask a moderator to approve this live session first.'
 
 // ---- Opening
 
-export const planSession = () => begin(false, 'Ask a moderator to approve this live session first.')
-export const planNow = () => begin(true, NEEDS_APPROVAL)
+export const planSession = () => begin(false, NOT_YET)
+export const planNow = () => begin(true, `${NOT_YET} Each approval is for one session.`)
 
 async function begin(now: boolean, refusal: string): Promise<void> {
   try {
