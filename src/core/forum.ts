@@ -1,7 +1,6 @@
 import { remembered } from '../lib/remembered'
 import { MINUTE } from '../lib/time'
 import { merged } from '../ui/merged'
-import { allPages } from './backend'
 import { render, renderPlace } from './frame'
 import { loadMe, loadMembers } from './me'
 import { holdPeople, repliesTo, strangers, uid } from './people'
@@ -157,19 +156,20 @@ export function hold(rows: { posts?: { id: string }[]; comments?: { id: string }
 
 // ---- Posts that belong to a feature begin with its name
 
+/** Older ones are found by the search and in the archive. */
+const MOST_TAGGED = 1000
+
 const tags = wanted(async (names) => {
   const answers = await Promise.all(
     names.map((name) =>
-      allPages((from, to) =>
-        state
-          .sb!.from('threads')
-          .select('*')
-          .like('title', '[%')
-          .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
-          .order('created_at', { ascending: false })
-          .order('id')
-          .range(from, to),
-      ),
+      state
+        .sb!.from('threads')
+        .select('*')
+        .like('title', '[%')
+        .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
+        .order('created_at', { ascending: false })
+        .order('id')
+        .limit(MOST_TAGGED),
     ),
   )
   hold({ posts: answers.flatMap(({ data }) => data ?? []) })
@@ -177,7 +177,7 @@ const tags = wanted(async (names) => {
 }, render)
 
 /**
- * All posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
+ * The latest posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
  * some post has changed the same list comes back, so whoever makes something of it compares nothing.
  */
 export function postsTagged(name: string): Thread[] {

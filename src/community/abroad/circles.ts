@@ -41,7 +41,9 @@ async function read(): Promise<void> {
   const had = hub.circle
   try {
     const news = await askCircle('read', group, had)
-    if (isWanted()) change({ circle: withNews(had, hub.circle, news), circleFailed: false })
+    if (!isWanted()) return
+    const status = hub.circleFailed ? '' : hub.status
+    change({ circle: withNews(had, hub.circle, news), circleFailed: false, status })
   } catch (error) {
     if (!isWanted()) return
     change({ circle: null, circleFailed: true, status: explain(error) })
