@@ -1,5 +1,5 @@
 import type { Database } from './database.types'
-import { profileComplete } from './rights'
+import { isMeKnown, profileComplete, whenMeKnown } from './rights'
 import { state } from './state'
 
 type Functions = Database['public']['Functions']
@@ -13,7 +13,8 @@ export const explain = (error: unknown) =>
 
 /** Calls a function of the backend that is for members with a complete profile. */
 export async function call<Answer>(name: keyof Functions, values: object = {}): Promise<Answer> {
-  if (!state.sb || !profileComplete()) throw new Refusal('Sign in and register first.')
+  if (!profileComplete()) await whenMeKnown()
+  if (!state.sb || (isMeKnown() && !profileComplete())) throw new Refusal('Sign in and register first.')
   const { data, error } = await state.sb.rpc(name, values as never)
   if (error?.code === 'P0001') throw new Refusal(error.message)
   if (error) throw error

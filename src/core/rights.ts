@@ -20,6 +20,12 @@ export function profileComplete(): boolean {
 /** On a slow line the page shows before the member's details have come: until then nobody can tell what is missing. */
 export const isMeKnown = () => !state.session || (state.meLoaded && state.status === 'ready')
 
+/** Waits for that, at most ten seconds: without a line it may never come. */
+export async function whenMeKnown(): Promise<void> {
+  const end = Date.now() + 10_000
+  while (!isMeKnown() && Date.now() < end) await new Promise((done) => setTimeout(done, 100))
+}
+
 /** Daily Updates are for registered members; others see the sign-up card in their place. */
 export const dailyLocked = () => !isRegistered()
 

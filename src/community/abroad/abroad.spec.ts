@@ -107,19 +107,23 @@ test('a visit home is announced through the composer, and others ask for a chat'
     await memberPage(await town.member({ firstName: 'Gbemisola' })),
     await memberPage(await town.member({ firstName: 'Habib' })),
   ]
-  // On a slow line the messages come late.
+  // On a slow line the messages come late, and so does what the page knows of the member.
   let release = () => {}
   const late = new Promise<void>((done) => {
     release = done
   })
-  await habib.route(/\/threads\?.*home/i, async (route) => {
+  await habib.route(/\/threads\?.*home|\/members\?/i, async (route) => {
     await late
     await route.fallback()
   })
   await openHub(habib, 'Share a message')
   await expect(habib.locator('#homeAbroadView').getByText('Loading…')).toBeVisible()
   await expect(habib.getByText('No messages here yet.')).toHaveCount(0)
+  await habib.getByRole('button', { name: 'Introduce myself' }).click()
+  await expect(habib.getByText('Loading your details.')).toBeVisible()
   release()
+  await expect(habib.getByRole('heading', { name: 'Introduce yourself' })).toBeVisible()
+  await habib.getByRole('button', { name: 'Cancel' }).click()
   await expect(habib.getByText('No messages here yet.')).toBeVisible()
 
   await openHub(gbemi, 'Share a message')
