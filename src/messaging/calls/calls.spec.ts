@@ -203,7 +203,8 @@ test('whoever is suspended falls silent in the middle of a call', async ({ town,
 test('friends are asked into a call, and see each other there', async ({ town, memberPage }) => {
   const { ada, adas, bolas } = await friends(town, memberPage)
   const chidi = await town.member({ firstName: 'Chidi' })
-  await befriend(town, ada, chidi)
+  // Chidi asks: a card about an answer would lie over Ada’s buttons for a while.
+  await befriend(town, chidi, ada)
   const chidis = await memberPage(chidi)
   await chidis.goto('/')
   await press(adas, 'Video call Bola O.')
