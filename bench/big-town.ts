@@ -26,7 +26,7 @@ export async function fillTown(sql: Query, years = 1): Promise<void> {
     await sql(looks, [before])
   }
   await sql(follows)
-  for (const statement of findable) await sql(statement)
+  for (const statement of worked) await sql(statement)
   for (const table of busy) await sql(`alter table public.${table} enable trigger user`)
   // Otherwise the change feed would first tell everybody about it.
   await sql('delete from realtime.changes where true')
@@ -99,7 +99,12 @@ const follows = `
   ) pair
   where a <> b on conflict do nothing`
 
-const findable = [
+/** What the database works out of each row as it comes. */
+const worked = [
+  `insert into app.standings (post_id, pinned, created_at, archived_at, likes, comments)
+   select id, pinned, created_at, app.archived_at(t), (select count(*) from public.likes where thread_id = t.id),
+     (select count(*) from public.replies where thread_id = t.id)
+   from public.threads t`,
   `insert into app.findable (kind, id, post_id, member_id, is_daily, created_at, text)
    select 'post', id, id, author_id, category = 'discussion', created_at, app.post_text(t) from public.threads t`,
   `insert into app.findable (kind, id, post_id, member_id, is_daily, created_at, text)
