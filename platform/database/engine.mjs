@@ -1,12 +1,13 @@
 // PostgreSQL in a thread of its own: the town goes on while it works, and a statement that never ends can be ended.
 import { parentPort, workerData } from 'node:worker_threads'
 import { PGlite } from '@electric-sql/pglite'
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto'
 import { uuid_ossp } from '@electric-sql/pglite/contrib/uuid_ossp'
 
 const engine = await PGlite.create({
   dataDir: workerData,
-  extensions: { pgcrypto, uuid_ossp },
+  extensions: { pg_trgm, pgcrypto, uuid_ossp },
   // Four times the usual buffers take almost a second to make ready.
   startParams: [...PGlite.defaultStartParams, '-c', 'shared_buffers=32MB'],
   // A new log file is written whole: a small one makes a town and its copies lighter.

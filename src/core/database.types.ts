@@ -1074,6 +1074,24 @@ export type Database = {
         }
         Relationships: []
       }
+      tav_calendar_news: {
+        Row: {
+          about: string
+          at: string
+          changes: number
+        }
+        Insert: {
+          about: string
+          at?: string
+          changes?: number
+        }
+        Update: {
+          about?: string
+          at?: string
+          changes?: number
+        }
+        Relationships: []
+      }
       tav_chat_notifications: {
         Row: {
           created_at: string
@@ -2490,6 +2508,12 @@ export type Database = {
         Returns: Json
       }
       tav_search: {
+        Args: {
+          p_words: string[] | null
+        }
+        Returns: Json
+      }
+      tav_search_counts: {
         Args: {
           p_words: string[] | null
         }

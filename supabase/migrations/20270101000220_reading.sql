@@ -132,8 +132,7 @@ alter publication supabase_realtime add table public.tav_taken_down, public.tav_
 
 
 -- Search ----------------------------------------------------------------------------------------------------
--- Posts, comments and members as one reads them aloud: no accents, no capitals. Reading all of it once takes a
--- twentieth of a second after ten years, so it needs no index.
+-- Posts, comments and members as one reads them aloud: no accents, no capitals.
 
 create table app.findable (
   kind       text not null check (kind in ('post', 'comment', 'member')),
@@ -151,6 +150,10 @@ create table app.findable_posts partition of app.findable for values in ('post')
 create table app.findable_comments partition of app.findable for values in ('comment');
 create table app.findable_members partition of app.findable for values in ('member');
 create index on app.findable (created_at desc);
+-- For whatever few have written: without it the whole past is read in vain.
+create extension if not exists pg_trgm with schema extensions;
+create index on app.findable_posts using gin (text extensions.gin_trgm_ops);
+create index on app.findable_comments using gin (text extensions.gin_trgm_ops);
 
 create function app.post_text(post public.threads) returns text
 language sql stable set search_path = public, app, pg_temp as $$
@@ -233,7 +236,7 @@ create index on public.replies (id) where status <> 'visible';
 create function app.findings(p_kind text, p_patterns text[], p_registered boolean) returns setof app.findable
 language sql stable as $$
   select * from app.findable
-  where kind = p_kind and text like all (p_patterns)
+  where kind = p_kind and text like p_patterns[1] and text like all (p_patterns)
     and (p_registered or not is_daily)
     and (p_kind = 'member' or post_id not in (select app.posts_out_of_sight()))
     and (p_kind <> 'comment' or id not in (select app.comments_out_of_sight()))
@@ -243,24 +246,29 @@ $$;
 create function app.anywhere(p_text text) returns text
 language sql immutable as $$ select '%' || regexp_replace(p_text, '([\\%_])', '\\\1', 'g') || '%' $$;
 
--- How many things of each kind hold every one of the words, and the newest eight of them; with the members of all.
+-- The longest comes first: it is the rarest, and the index finds it.
+create function app.patterns_of(p_words text[]) returns text[]
+language sql stable set search_path = public, app, pg_temp as $$
+  select array(
+    select app.anywhere(word) from (select app.fold(word) as word from unnest(p_words[1:20]) word) folded
+    order by length(word) desc
+  )
+$$;
+
+-- The newest eight things of each kind that hold every one of the words, with the members of all. Where there are more,
+-- `count` is null: counting passes everything that was ever written, and finding the newest does not.
 create function public.tav_search(p_words text[]) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
 declare
-  patterns text[] := array(select app.anywhere(app.fold(word)) from unnest(p_words[1:20]) word);
+  patterns text[] := app.patterns_of(p_words);
   is_member boolean := app.is_registered(auth.uid());
   answer jsonb := '{}';
   one text;
   ids uuid[];
-  total int;
 begin
   foreach one in array array['post', 'comment', 'member'] loop
     ids := array(select id from app.findings(one, patterns, is_member) order by created_at desc limit 9);
-    total := cardinality(ids);
-    if total = 9 then
-      total := (select count(*) from app.findings(one, patterns, is_member));
-    end if;
-    answer := answer || jsonb_build_object(one, jsonb_build_object('count', total, 'rows', (
+    answer := answer || jsonb_build_object(one, jsonb_build_object('count', nullif(cardinality(ids), 9), 'rows', (
       select coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object(
         'id', f.id, 'member_id', f.member_id, 'created_at', f.created_at,
         'post_id', f.post_id, 'title', t.title, 'category', t.category, 'body', coalesce(r.body, t.body),
@@ -278,6 +286,20 @@ begin
   ));
 end $$;
 grant execute on function public.tav_search to anon, authenticated;
+
+-- How many things of each kind hold every one of the words.
+create function public.tav_search_counts(p_words text[]) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+declare
+  patterns text[] := app.patterns_of(p_words);
+  is_member boolean := app.is_registered(auth.uid());
+begin
+  return jsonb_build_object(
+    'post', (select count(*) from app.findings('post', patterns, is_member)),
+    'comment', (select count(*) from app.findings('comment', patterns, is_member)),
+    'member', (select count(*) from app.findings('member', patterns, is_member)));
+end $$;
+grant execute on function public.tav_search_counts to anon, authenticated;
 
 
 -- Lists -----------------------------------------------------------------------------------------------------

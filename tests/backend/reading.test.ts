@@ -110,7 +110,12 @@ test('the search counts what the asker may read, and follows every change', asyn
   )
   const found = async (words: string, who = signedIn(bola)) => {
     const { post, comment, member } = await ask(who, 'tav_search($1)', words.split(' '))
-    return [post, comment, member].map(({ count }) => count)
+    const counts = await ask(who, 'tav_search_counts($1)', words.split(' '))
+    const all = [counts.post, counts.comment, counts.member]
+    expect([post, comment, member].map(({ count }) => count)).toEqual(
+      all.map((count) => (Number(count) > 8 ? null : count)),
+    )
+    return all
   }
   const set = (table: string, id: string, change: string) =>
     town.sql(`update ${table} set ${change} where id = $1`, [id])

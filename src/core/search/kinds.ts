@@ -18,7 +18,8 @@ export interface Row extends Omit<FoundRow, 'address'> {
 }
 
 export interface Found {
-  count: number
+  /** How many there are; null until they are counted. */
+  count: number | null
   rows: Row[]
 }
 
@@ -99,7 +100,7 @@ const KINDS: { kind: string; name: string; rowOf: (item: Item) => Row }[] = [
 export async function findWritten(words: string[]): Promise<{ name: string; found: Found }[] | null> {
   const { data, error } = await state.sb!.rpc('tav_search', { p_words: words })
   if (error) return null
-  const answer = data as unknown as Record<string, { count: number; rows: Item[] }> & {
+  const answer = data as unknown as Record<string, { count: number | null; rows: Item[] }> & {
     people: { id: string }[]
   }
   holdPeople(answer.people)
@@ -107,6 +108,13 @@ export async function findWritten(words: string[]): Promise<{ name: string; foun
     const { count, rows } = answer[kind]!
     return { name, found: { count, rows: rows.map(rowOf) } }
   })
+}
+
+/** How many posts, comments and members hold all the words, by the name of their kind; null without an answer. */
+export async function countWritten(words: string[]): Promise<Map<string, number> | null> {
+  const { data } = await state.sb!.rpc('tav_search_counts', { p_words: words })
+  const counts = data as Record<string, number> | null
+  return counts && new Map(KINDS.map(({ kind, name }) => [name, counts[kind]!]))
 }
 
 /** Everything that a member has published, newest first. */

@@ -8,7 +8,7 @@ import { findFocus } from '../focus'
 import { nameOf } from '../people'
 import { follow } from '../start'
 import { marked, snippet, wordsOf } from './find'
-import { type Found, findPages, findWritten, MOST, postsBy, type Row } from './kinds'
+import { countWritten, type Found, findPages, findWritten, MOST, postsBy, type Row } from './kinds'
 import './search.css'
 
 const HINT =
@@ -187,7 +187,7 @@ const goTo = () => html`<p class="soft">${HINT}</p>
 
 function results(words: string[]) {
   const sections = [{ name: 'Pages', found: findPages(words), words }, ...answers.values()]
-  const filled = sections.filter(({ found }) => found.count)
+  const filled = sections.filter(({ found }) => found.rows.length)
   return html`${filled.map(({ name, found, words }) => section(name, found, words))}${
     filled.length
       ? nothing
@@ -198,9 +198,9 @@ function results(words: string[]) {
 }
 
 const section = (name: string, { count, rows }: Found, words: string[]) => html`<section>
-  <h2>${name} <span class="soft">${count}</span></h2>
+  <h2>${name} <span class="soft">${count ?? `${MOST}+`}</span></h2>
   ${rows.map((row) => resultRow(row, words))}
-  ${count > rows.length ? html`<p class="soft">${MORE(count - rows.length)}</p>` : nothing}
+  ${count && count > rows.length ? html`<p class="soft">${MORE(count - rows.length)}</p>` : nothing}
 </section>`
 
 const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => html`<button
@@ -275,6 +275,7 @@ function ask(words: string[]): void {
   asked = now
   waiting = 0
   goFirst = false
+  clearTimeout(counting)
   if (!now) return answers.clear()
 
   const hear = async (answer: Promise<{ name: string; found: Found }[] | null>) => {
@@ -292,6 +293,9 @@ function ask(words: string[]): void {
       unheard = !found
       paint()
     }
+    if (asked === now && found?.some(({ found }) => found.count === null)) {
+      counting = setTimeout(() => void count(words, now), 400)
+    }
   })
   for (const { name, find } of finders ?? []) {
     const found = Promise.resolve(find(words, MOST))
@@ -301,4 +305,17 @@ function ask(words: string[]): void {
       ]),
     )
   }
+}
+
+let counting: ReturnType<typeof setTimeout> | undefined
+
+/** Counting takes the longer the more there is: only what somebody reads is counted, not each word on the way to it. */
+async function count(words: string[], now: string): Promise<void> {
+  const counts = await countWritten(words)
+  if (!counts || asked !== now) return
+  for (const [name, answer] of answers) {
+    const count = counts.get(name)
+    if (count !== undefined) answers.set(name, { ...answer, found: { ...answer.found, count } })
+  }
+  paint()
 }
