@@ -4,6 +4,7 @@ import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
 import { profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
+import { care } from '../../core/told'
 import { MINUTE, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
@@ -33,7 +34,7 @@ expose('TavroHomeAbroad', TavroHomeAbroad)
 // Others introduce themselves and move on.
 poll(() => {
   const isResting = state.view === 'home-abroad' && profileComplete() && !hub.form && !hub.busy
-  if (isResting && Date.now() - hub.loadedAt > MINUTE) return load()
+  if (isResting && Date.now() - hub.loadedAt > MINUTE * care()) return load()
 }, 15 * SECOND)
 
 /** Who they are is known a moment after the page. */

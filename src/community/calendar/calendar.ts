@@ -3,7 +3,7 @@ import type { Feature, Tap } from '../../core/feature'
 import { render, renderPlace } from '../../core/frame'
 import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
-import { MINUTE } from '../../lib/time'
+import { MINUTE, SECOND } from '../../lib/time'
 import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
@@ -38,7 +38,20 @@ async function enter(id: string | null): Promise<void> {
   say('This event is no longer on the calendar.')
 }
 
-poll(() => state.view === 'calendar' && loadIfOld(), MINUTE)
+/** When the open calendar is read anew. While nothing happens it asks nothing. */
+let due = Number.POSITIVE_INFINITY
+const readAt = (time: number) => {
+  due = Math.min(due, time)
+}
+
+poll(async () => {
+  // Nobody tells a page whose line to the change feed is down.
+  if (!state.sb?.realtime.isConnected()) readAt(calendar.loadedAt + MINUTE)
+  if (state.view !== 'calendar' || Date.now() < Math.max(due, calendar.loadedAt + 30 * SECOND)) return
+  due = Number.POSITIVE_INFINITY
+  await load()
+  if (calendar.error) readAt(Date.now() + MINUTE)
+}, 5 * SECOND)
 
 function openPage(page: string): void {
   Object.assign(calendar, { page, list: 'upcoming', form: null, status: '', replying: null, deleting: null })
@@ -122,7 +135,12 @@ export default {
       calendar.status = ''
     },
   },
-  refresh: () => calendar.error && load(),
+  refresh() {
+    if (calendar.error) return load()
+    if (calendar.loadedAt) readAt(calendar.loadedAt + MINUTE)
+  },
+  // Of several who answer within a minute only the first is told.
+  news: { tav_calendar_news: ({ new: news }) => readAt(Date.now() + (news.about === 'events' ? 0 : MINUTE)) },
   signedOut: forget,
   back() {
     // Whoever came by a link, or from the home page, goes back there.

@@ -1,7 +1,7 @@
 import { renderPlace } from '../../core/frame'
 import { isMine, uid } from '../../core/people'
 import { state } from '../../core/state'
-import { whenTold } from '../../core/told'
+import { care, whenTold } from '../../core/told'
 import { MINUTE, SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'
 import { settle } from '../../ui/settle'
@@ -26,9 +26,9 @@ let owner = uid()
 let known: Record<string, string> = {}
 let asked = 0
 
-/** Asks what is new among follows, followers and views. Without `force` at most once a minute. */
+/** Asks what is new among follows, followers and views. Without `force` at most once a minute, and less often on a page at rest. */
 export const refresh = (force = false): Promise<void> =>
-  force || Date.now() - asked >= EVERY ? ask() : Promise.resolve()
+  force || Date.now() - asked >= EVERY * care() ? ask() : Promise.resolve()
 
 const ask = merged(async () => {
   const { sb } = state

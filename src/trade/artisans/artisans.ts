@@ -2,6 +2,7 @@ import type { Feature, Tap } from '../../core/feature'
 import { uid } from '../../core/people'
 import { isMeKnown, profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
+import { care } from '../../core/told'
 import { MINUTE, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
@@ -43,7 +44,7 @@ let owner = ''
 // What others have changed comes by itself, and neither the pages that are open nor a search being typed go.
 poll(() => {
   const isResting = state.view === 'artisans' && directory.loaded && !directory.loading && !directory.busy
-  if (isResting && !isPanelOpen() && Date.now() - directory.loadedAt > MINUTE) return load('again')
+  if (isResting && !isPanelOpen() && Date.now() - directory.loadedAt > MINUTE * care()) return load('again')
 }, 15 * SECOND)
 
 const forMembers =
