@@ -59,11 +59,11 @@ export function offlineWorker(root: string): Plugin {
   }
 }
 
-/** Whether it is the code of a feature whose `about.ts` does not call it needed by everybody. */
-const comesWhenAsked = (build: Rolldown.PluginContext, id: string) =>
-  (build.getModuleInfo(id)?.dynamicImporters ?? []).some(
-    (file) => file.endsWith('/about.ts') && !isAhead(file),
-  )
+/** Whether only features ask for it that are not needed by everybody, or a feature that is there already. */
+function comesWhenAsked(build: Rolldown.PluginContext, id: string): boolean {
+  const askers = build.getModuleInfo(id)?.dynamicImporters ?? []
+  return askers.length > 0 && !askers.some((file) => file.includes('/src/core/') || isAhead(file))
+}
 
 const isAhead = (about: string) => /^ {2}ahead: true,$/m.test(readFileSync(about, 'utf8'))
 

@@ -87,6 +87,6 @@ const refreshPosts = () => (postsShow() ? refresh() : undefined)
 /** The page is drawn once a minute and when the member comes back to it: that is when to ask. */
 export function followNews(): void {
   afterDrawing.push(refreshPosts, askForNewcomers)
-  whenTold('follows', () => refresh(true), 15 * SECOND)
-  void refresh(true)
+  whenTold('follows', askSoon, 15 * SECOND)
+  askSoon()
 }

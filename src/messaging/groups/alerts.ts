@@ -4,6 +4,7 @@ import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
+import { settle } from '../../ui/settle'
 import { unhurried } from '../../ui/unhurried'
 import { TavroNotify } from '../notify'
 import { readCards } from './data'
@@ -76,7 +77,7 @@ function begin(): void {
   lookAtRooms()
 }
 
-const lookAtRooms = () => void (profileComplete() && rooms.look().catch(() => {}))
+const lookAtRooms = settle(() => void (profileComplete() && rooms.look().catch(() => {})), 100)
 
 export default {
   everywhere: begin,
