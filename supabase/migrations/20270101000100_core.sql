@@ -210,19 +210,24 @@ begin
 end $$;
 
 -- Limited staff: an adult in good standing whose accepted access lists the duty. Moderators have every duty.
-create function app.has_duty(p_duty text) returns boolean
+create function app.serves(p_member uuid, p_duty text) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
-declare
-  me uuid := auth.uid();
 begin
-  return app.is_moderator() or (
-    app.has_second_step() and app.is_adult(me) and not app.is_suspended(me)
-    and exists (
+  return not app.is_suspended(p_member) and (
+    exists (select from admins where user_id = p_member)
+    or app.is_adult(p_member) and exists (
       select from staff_access
-      where member_id = me and p_duty = any (duties)
+      where member_id = p_member and p_duty = any (duties)
         and accepted_at is not null and revoked_at is null and (expires_at is null or expires_at > now())
     )
   );
+end $$;
+
+-- The caller has it only after two-step login.
+create function app.has_duty(p_duty text) returns boolean
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  return app.has_second_step() and app.serves(auth.uid(), p_duty);
 end $$;
 
 grant execute on function

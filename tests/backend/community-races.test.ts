@@ -54,7 +54,8 @@ test('in a private room two who act at once never agree on different words, and 
     const refer = (who: string, action: string, ref: unknown, data: object) =>
       ask(who, 'tav_ground_referral($1, $2, $3, $4)', action, id, ref, data)
     const email = `reviewer-${round}@elsewhere.test`
-    expect(await won(moderators.map((one) => refer(one.id, 'propose', null, { email })))).toBe(1)
+    await Promise.all(moderators.map((one) => refer(one.id, 'propose', null, { email })))
+    expect(await town.sql('select from app.ground_referrals where room_id = $1', [id])).toHaveLength(1)
     const referral = (await refer(ada, 'status', null, {})).id
     await Promise.all([ada, bola, ada, bola].map((who) => refer(who, 'approve', referral, yes)))
     expect(await town.sql('select from app.mail_outbox where recipient = $1', [email])).toHaveLength(1)

@@ -61,6 +61,9 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
+// What was done already is no mistake, and changes nothing: an answer may have got lost.
+const done = { confirm: 'ada', statement: 'ada, bola' }
+
 /** The life of a room: what leads to each state, and who may do what there. Nobody may do what is not named. */
 const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<Step, string>>][] = [
   [
@@ -70,27 +73,24 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
         'ada',
         `select tav_ground('create', null, '{"kind": "borrowed", "consent": true, "neutral": true}', '${room}')`,
       ),
-    { read: 'ada', withdraw: 'ada' },
+    { read: 'ada', reject: 'ada', withdraw: 'ada' },
   ],
   [
     'joined',
     async () => does('bola', steps.join((await does('ada', steps.read())).invite_code)),
     { read: 'ada, bola', confirm: 'ada', reject: 'ada', withdraw: 'ada, bola' },
   ],
-  [
-    'confirmed',
-    () => does('ada', steps.confirm()),
-    { read: 'ada, bola', statement: 'ada, bola', withdraw: 'ada, bola' },
-  ],
+  ['confirmed', () => does('ada', steps.confirm()), { ...done, read: 'ada, bola', withdraw: 'ada, bola' }],
   [
     'told by one',
     () => does('ada', steps.statement()),
-    { read: 'ada, bola', statement: 'bola', withdraw: 'ada, bola' },
+    { ...done, read: 'ada, bola', withdraw: 'ada, bola' },
   ],
   [
     'told by both',
     () => does('bola', steps.statement()),
     {
+      ...done,
       read: 'ada, bola',
       review: 'ada, bola',
       request: 'ada, bola',
@@ -102,6 +102,7 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
     'one asks for help',
     () => does('ada', steps.request()),
     {
+      ...done,
       read: 'ada, bola',
       review: 'ada, bola',
       request: 'ada, bola',
@@ -114,6 +115,7 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
     () => does('bola', steps.request()),
     {
       ...{
+        ...done,
         read: 'ada, bola',
         review: 'ada, bola',
         request: 'ada, bola',
@@ -130,7 +132,13 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
       await does('helper', steps.plan())
     },
     {
-      ...{ read: 'ada, bola, helper', review: 'ada, bola', request: 'ada, bola', plan: 'ada, bola, helper' },
+      ...{
+        ...done,
+        read: 'ada, bola, helper',
+        review: 'ada, bola',
+        request: 'ada, bola',
+        plan: 'ada, bola, helper',
+      },
       ...{ claim: 'helper', accept: 'ada, bola', withdraw: 'ada, bola' },
     },
   ],
@@ -140,8 +148,7 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
       await does('ada', steps.accept())
       await does('bola', steps.accept())
     },
-    // Accepting the same words once more changes nothing.
-    { read: 'ada, bola, helper', claim: 'helper', accept: 'ada, bola' },
+    { ...done, read: 'ada, bola, helper', claim: 'helper', accept: 'ada, bola' },
   ],
 ]
 
@@ -213,7 +220,7 @@ test.each<[who: string, statement: () => string, empties: boolean]>([
   ['suspended', () => step('list'), true],
   ['ada', () => step('read', {}, '95000000-0000-4000-8000-000000000099'), true],
   ['ada', () => steps.join('0'.repeat(32)), false],
-  ['ada', () => steps.statement(), false],
+  ['ada', () => step('statement', side({ wanted: 'Two new steps' })), false],
   ['ada', () => step('create', { ...yes, kind: 'land' }, null), false],
   ['ada', () => step('create', { kind: 'work' }, null), false],
 ])('%s is refused: the page empties itself only when it must', async (who, statement, empties) => {
@@ -238,6 +245,23 @@ test.each<[what: string, data: object, refusal: string]>([
 ])('%s is refused in words', async (_, data, refusal) => {
   const at = await openRoom('confirmed')
   expect(await town.try(people.ada!, at(step('statement', data)))).toBe(refusal)
+})
+
+test('a helper who has lost the duty is out, and leaves the place to another', async () => {
+  const id = '95000000-0000-4000-8000-000000000007'
+  const at = await openRoom('told', id)
+  for (const who of ['ada', 'bola']) await does(who, at(steps.request()))
+  await does('helper', at(steps.claim()))
+  expect(await town.try(people.moderator!, at(steps.claim()))).toMatch('Somebody else is helping already')
+  const duty = (revoked: string) =>
+    town.sql(`update app.staff_access set revoked_at = ${revoked} where member_id = '${ids.helper}'`)
+  await duty('now()')
+  expect(await town.whoMay(people, at(steps.read()))).toBe('ada, bola')
+  expect(await does('ada', at(steps.read()))).toMatchObject({ mediator: '' })
+  expect((await does('moderator', step('list'))).requests).toContainEqual({ id, kind: 'work' })
+  await does('moderator', at(steps.claim()))
+  await duty('null')
+  expect(await town.whoMay(people, at(steps.read()))).toBe('ada, bola, moderator')
 })
 
 test('nobody reads the tables, and a room goes with the account of either', async () => {
@@ -284,7 +308,10 @@ describe('a reviewer from outside', () => {
     expect(await town.try(people.moderator!, at(refer('propose', null, ada)))).toMatch('neither of the two')
     await answer('moderator', propose)
     referral = (await answer('ada', refer('status'))).id as string
-    expect(await town.try(people.owner!, at(propose))).toMatch('nobody else is invited')
+    // The answer got lost.
+    expect(await answer('moderator', propose)).toBeNull()
+    const other = refer('propose', null, { email: 'other@elsewhere.test' })
+    expect(await town.try(people.owner!, at(other))).toMatch('nobody else is invited')
     // Managing invitations opens no room.
     expect(await town.whoMay(people, at(steps.read()))).toBe('ada, bola')
   })
@@ -302,6 +329,13 @@ describe('a reviewer from outside', () => {
     expect(sent).toHaveLength(1)
     expect(sent[0]!.body).toContain(`/?review=${referral}`)
     expect(sent[0]!.body).not.toMatch(/ladder|work|Ada|Bola/i)
+
+    const told = () => town.sql(`select topics -> 'ground' from tav_told where member_id = '${ids.ada}'`)
+    const before = await told()
+    await town.sql(
+      `update app.mail_outbox set sent_at = now(), try_at = null where recipient = '${reviewer.email}'`,
+    )
+    expect(await told()).not.toEqual(before)
   })
 
   test('accepts with the invited address and two-step login, and reads without deciding', async () => {

@@ -1,4 +1,4 @@
-import { inWords } from '../../core/backend'
+import { errMsg, inWords } from '../../core/backend'
 import { state } from '../../core/state'
 import { storeBy } from '../../core/store-row'
 import type { Room } from './rules'
@@ -24,29 +24,37 @@ export const read = <Result>(room: string) =>
     'Could not load your room. Please try again.',
   )
 
-export const take = (step: string, room: string | null, data: object) =>
-  answered<Room>(ground(step, room, data), 'The change could not be saved.')
-
-/** The page names the room, so that it opens once, also when an answer gets lost. */
-export async function create(id: string, kind: string): Promise<Room> {
-  const data = { kind, consent: true, neutral: true }
-  const { row, refused } = await storeBy<Room>(id, () => ground('create', null, data, id))
-  if (!row) throw new Error(refused ?? 'Check your connection and try again.')
+/** Sent again when an answer gets lost: the same step once more changes nothing. */
+async function arrived<Result>(id: string, call: () => PromiseLike<Answer>, otherwise: string) {
+  const { row, refused, code } = await storeBy<Result>(id, call)
+  if (row === undefined) throw new Error(refused ? errMsg({ code, message: refused }, otherwise) : BROKEN)
   return row
 }
+const BROKEN = 'Check your connection and try again.'
 
-export const refer = <Result>(
-  p_action: string,
-  {
-    room = null,
-    referral = null,
-    data = {},
-  }: { room?: string | null; referral?: string | null; data?: object },
-  otherwise = 'Could not save this change.',
-) =>
-  answered<Result>(
-    state.sb!.rpc('tav_ground_referral', {
-      ...{ p_action, p_case: room!, p_ref: referral!, p_data: data as never },
-    }),
-    otherwise,
-  )
+export const take = (step: string, room: string | null, data: object) =>
+  arrived<Room>(crypto.randomUUID(), () => ground(step, room, data), NOT_SAVED)
+const NOT_SAVED = 'The change could not be saved.'
+
+/** The page names the room, so that it opens once. */
+export const create = (id: string, kind: string) =>
+  arrived<Room>(id, () => ground('create', null, { kind, consent: true, neutral: true }, id), NOT_SAVED)
+
+interface About {
+  room?: string | null
+  referral?: string | null
+  data?: object
+}
+const reviewers = (p_action: string, { room = null, referral = null, data = {} }: About) =>
+  state.sb!.rpc('tav_ground_referral', {
+    ...{ p_action, p_case: room!, p_ref: referral!, p_data: data as never },
+  })
+
+export const readReferral = <Result>(
+  what: string,
+  about: About,
+  otherwise = 'Could not load the referral.',
+) => answered<Result>(reviewers(what, about), otherwise)
+
+export const refer = <Result>(step: string, about: About, otherwise = 'Could not save this change.') =>
+  arrived<Result>(crypto.randomUUID(), () => reviewers(step, about), otherwise)

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
@@ -31,7 +31,7 @@ test('two members settle a matter: each tells their side unseen, and both accept
   memberPage,
   faults,
 }) => {
-  faults.expect(/status of 400 .*tav_ground/)
+  faults.expect(/(status of 400|ERR_FAILED) .*tav_ground/)
   const [ada, bola] = [await town.member({ firstName: 'Abeni' }), await town.member({ firstName: 'Bankole' })]
   const [one, other] = [await memberPage(ada), await memberPage(bola)]
   await one.goto('/')
@@ -72,8 +72,15 @@ test('two members settle a matter: each tells their side unseen, and both accept
 
   // What is typed stays through news of the room and a look at the list.
   await other.getByLabel('What happened, in your own words?').fill('The ladder was already old')
+  // The line breaks once the account has arrived, and only the answer gets lost.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await one.route('**/rpc/tav_ground', loseAnswer, { times: 1 })
   await press(one, 'Submit my side')
   await expect(one.getByText('Your account is submitted.')).toBeVisible()
+  await expect(one.locator('#groundStatus')).toHaveText('')
   await press(other, '← My rooms')
   await other.getByRole('button', { name: /^Borrowed item/ }).click()
   await expect(other.getByLabel('What happened, in your own words?')).toHaveValue(

@@ -35,9 +35,9 @@ export const TavroGround = {
 expose('TavroGround', TavroGround)
 expose('TavroGroundReferrals', TavroGroundReferrals)
 
-const refresh = () => Promise.all([load(), loadReferrals()])
+const refresh = (isNews = false) => Promise.all([load(), loadReferrals(isNews)])
 // The other person, a helper or a reviewer has done something.
-whenTold('ground', (isNews) => isNews && refresh(), 10 * SECOND, { asksFirst: false })
+whenTold('ground', (isNews) => isNews && refresh(true), 10 * SECOND, { asksFirst: false })
 
 /** For whom, and of which room, was read last. */
 let readFor = ''
@@ -100,7 +100,7 @@ const ACTIONS: Record<string, () => unknown> = {
   create: () => askToCreate(toHeadingSoon),
   join: () => askToJoin(toHeadingSoon),
   back: () => show(''),
-  refresh,
+  refresh: () => refresh(),
   copy: copyCode,
   confirm: () => tryStep('confirm').then(toHeading),
   reject: () => tryStep('reject'),
@@ -118,7 +118,7 @@ export default {
   },
   // The line is back, or an invited reviewer has confirmed two-step login.
   refresh() {
-    referrals.message = ''
+    referrals.message = ground.status = ''
     if (ground.fault || referrals.invitation) void refresh()
   },
   back() {

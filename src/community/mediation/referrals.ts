@@ -6,7 +6,7 @@ import { ask } from '../../core/question'
 import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
-import { refer } from './data'
+import { readReferral, refer } from './data'
 import { consent } from './parts'
 import { ground } from './record'
 import { invitationIn, isLive, type QueuedReferral, type Referral } from './rules'
@@ -31,7 +31,6 @@ export const referrals = { invitation: invitationIn(location.search), ...nothing
 export const forgetReferrals = () => void Object.assign(referrals, nothingYet())
 
 const yes = { consent: true, neutral: true }
-const NOT_LOADED = 'Could not load the referral.'
 
 /** What was asked before a step does not know of it. */
 let steps = 0
@@ -40,16 +39,16 @@ const newestInvitation = latestAnswer(context)
 const newestState = latestAnswer(context)
 
 /** An invitation that cannot be read leaves the rest as it is. */
-export async function loadReferrals(): Promise<void> {
+export async function loadReferrals(isNews = false): Promise<void> {
   if (state.view !== 'ground' || !state.session || referrals.busy) return
-  await Promise.all([loadInvitation(), loadState()])
+  await Promise.all([loadInvitation(), loadState(isNews)])
   renderPlace()
 }
 
 async function loadInvitation(): Promise<void> {
   const { invitation } = referrals
   if (!invitation) return
-  const asked = refer<{ status: string }>('invite', { referral: invitation }, NOT_LOADED)
+  const asked = readReferral<{ status: string }>('invite', { referral: invitation })
   try {
     await newestInvitation(asked, (invited) => Object.assign(referrals, { invited, fault: '' }))
   } catch (error) {
@@ -57,21 +56,23 @@ async function loadInvitation(): Promise<void> {
   }
 }
 
-async function loadState(): Promise<void> {
+async function loadState(isNews: boolean): Promise<void> {
   const room = ground.id
   if (!room && !state.isOwner) return
-  const asked = refer<never>(room ? 'status' : 'queue', { room: room || null }, NOT_LOADED)
+  const asked = readReferral<never>(room ? 'status' : 'queue', { room: room || null })
   try {
-    await newestState(asked, (answer) =>
-      Object.assign(referrals, room ? { referral: answer } : { queue: answer }),
-    )
+    await newestState(asked, (answer) => {
+      // What was said after the last step no longer holds when others have gone on.
+      if (isNews && JSON.stringify(answer) !== JSON.stringify(referrals.referral)) referrals.message = ''
+      Object.assign(referrals, room ? { referral: answer } : { queue: answer })
+    })
   } catch {
     // The room itself tells why it is closed. Without an answer there is no card to say anything on.
     referrals.referral = null
   }
 }
 
-export const TavroGroundReferrals = { sync: loadReferrals }
+export const TavroGroundReferrals = { sync: () => loadReferrals() }
 
 function say(message: string): void {
   referrals.message = message
@@ -145,7 +146,7 @@ const ACTIONS: Record<string, () => unknown> = {
   signin: () => window.TavroCommunity.signIn(),
   profile: () => window.TavroCommunity.signIn(),
   security: () => window.TavroCommunity.openSecurity(),
-  refresh: loadReferrals,
+  refresh: () => loadReferrals(),
   decline: () => askToRemove('decline'),
   revoke: () => askToRemove('revoke'),
   send: () => change('send', {}, ({ mail_state }) => `Invitation email status: ${mail_state}`),
@@ -157,7 +158,7 @@ const ACTIONS: Record<string, () => unknown> = {
 async function manage(room: string): Promise<void> {
   const member = uid()
   try {
-    const referral = await refer<Referral>('status', { room }, 'Could not load referral')
+    const referral = await readReferral<Referral>('status', { room }, 'Could not load referral')
     if (member !== uid()) return
     if (isLive(referral)) askToManage(room, referral)
     else askToPropose(room)

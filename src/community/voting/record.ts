@@ -102,15 +102,20 @@ async function pages(known: Poll[], atLeast: number) {
 
 // ---- Writing
 
-/** One at a time, for members with a complete profile. Gives the poll as it is now, unless it was refused. */
-async function write(send: () => Promise<Poll>): Promise<Poll | null> {
+/**
+ * One at a time, for members with a complete profile. Gives the poll as it is now, unless it was refused. Sent again when
+ * an answer gets lost: the same once more changes nothing.
+ */
+async function write(id: string, send: () => ReturnType<typeof call>): Promise<Poll | null> {
   if (voting.busy || !requireProfile()) return null
   const member = uid()
   writes++
   change({ busy: true, loading: false })
   try {
-    const poll = await send()
+    const { row, refused } = await storeBy<Answer>(id, send)
     if (member !== uid()) return null
+    if (!row) throw new Error(refused)
+    const { poll } = row
     const polls = voting.polls.map((one) => (one.id === poll.id ? poll : one))
     Object.assign(voting, { polls, confirming: '', asking: null, status: '', loadedAt: 0 })
     return poll
@@ -130,7 +135,7 @@ const SAID: Record<string, string> = {
 }
 
 export async function act(action: 'vote' | Question, id: string, data: object = {}): Promise<void> {
-  const poll = await write(async () => (await ask(action, id, data)).poll)
+  const poll = await write(crypto.randomUUID(), () => call(action, id, data))
   if (!poll) return
   voting.notes[id] = SAID[action]!
   if (action === 'vote') voting.results[id] = true
@@ -142,13 +147,7 @@ let nextId = crypto.randomUUID()
 
 export async function publish(): Promise<Poll | null> {
   const { question, options, days } = draft()
-  const poll = await write(async () => {
-    const { row, refused } = await storeBy<Answer>(nextId, () =>
-      call('create', null, { question, options, days }, nextId),
-    )
-    if (!row) throw new Error(refused)
-    return row.poll
-  })
+  const poll = await write(nextId, () => call('create', null, { question, options, days }, nextId))
   if (!poll) return null
   nextId = crypto.randomUUID()
   keepDraft(PLACE, null)
