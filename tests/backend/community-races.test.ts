@@ -120,7 +120,8 @@ test('an open page misses nothing in a Home & Abroad group in which several writ
   }
   const write = async (writer: string) => {
     for (let number = 0; number < 10; number++) {
-      const [body, id] = [`${writer} ${number}`, crypto.randomUUID()]
+      // The digits of an id may look like a phone number.
+      const [body, id] = [`Letter ${number} of ${writers.indexOf(writer)}`, crypto.randomUUID()]
       const send = () => ask(writer, `home_abroad_circle('send', 'heritage', $1, $2)`, { body }, id)
       await Promise.all([send(), send(), read()])
     }
