@@ -147,13 +147,21 @@ test('what one member writes, the other is told within a second', async ({ town,
     writer.evaluate(async (body) => {
       await window.TavroCommunity.client!.from('threads').insert({ title: 'Daily update', body })
     }, body)
-  // The feed is joined a moment after the page shows. Each try waits for its own news, not for those of the last.
+  // The feed is joined a moment after the page shows. News that come late are waited for: they would bring along those
+  // of the next try.
   let buses = 0
   await expect(async () => {
-    const news = `Bus number ${++buses} is here.`
-    await write(news)
-    await expect(reader.getByText(news)).toBeVisible({ timeout: 1000 })
-  }).toPass()
+    const news = reader.getByText(`Bus number ${++buses} is here.`)
+    await write(`Bus number ${buses} is here.`)
+    const comes = (timeout: number) =>
+      news.waitFor({ timeout }).then(
+        () => true,
+        () => false,
+      )
+    const isInTime = await comes(1000)
+    if (!isInTime) await comes(3000)
+    expect(isInTime).toBe(true)
+  }).toPass({ timeout: 25_000 })
 })
 
 test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {
