@@ -83,15 +83,22 @@ begin
   end;
 end $$;
 
--- Whoever is suspended may watch on, and decides nothing.
+-- Whoever is suspended may watch on, and decides nothing; neither does a host whose right has ended.
+create function app.decides_live(p_session uuid, p_roles text[]) returns boolean
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  mine text := app.live_role(p_session);
+begin
+  return coalesce(mine = any (p_roles), false) and not app.is_suspended(auth.uid())
+    and (mine <> 'host' or public.is_host() or app.is_moderator());
+end $$;
 create function app.manages_live(p_session uuid) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select coalesce(app.live_role(p_session) in ('host', 'admin', 'cohost', 'moderator'), false)
-    and not app.is_suspended(auth.uid())
+  select app.decides_live(p_session, '{host,admin,cohost,moderator}')
 $$;
 create function app.assigns_live(p_session uuid) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select coalesce(app.live_role(p_session) in ('host', 'admin'), false) and not app.is_suspended(auth.uid())
+  select app.decides_live(p_session, '{host,admin}')
 $$;
 
 -- Sessions are private: besides moderators, their host and who was let in know of them, also afterwards, for the
@@ -474,6 +481,9 @@ language plpgsql stable security definer set search_path = public, app, pg_temp 
 begin
   if app.live_role(p_session) is distinct from 'host' then
     raise exception 'Only the host can go live with this class.';
+  end if;
+  if not public.is_host() then
+    raise exception 'You can no longer host live sessions. Ask a moderator.';
   end if;
   if not exists (select from live_sessions where id = p_session and status in ('scheduled', 'live')) then
     raise exception 'This class is over.';

@@ -411,3 +411,12 @@ begin
 end $$;
 create trigger send_out_of_live after insert or update on public.bans
   for each row execute function app.send_out_of_live();
+
+-- A class goes on without a host whose right has ended, until a moderator ends it.
+create function app.send_out_host() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  perform app.send_out('live-' || id, host_id) from live_sessions where status = 'live' and host_id = old.user_id;
+  return null;
+end $$;
+create trigger send_out_host after delete on public.hosts for each row execute function app.send_out_host();

@@ -247,7 +247,7 @@ test('the room opens for whoever may enter, with what they may send there', asyn
   expect(await ask('host', { action: 'end' })).toMatchObject([200, {}])
 })
 
-test('whoever is suspended leaves the room, and it closes with its class, whatever the page does', async () => {
+test('whoever is suspended or hosts no longer leaves the room, and it closes with its class, whatever the page does', async () => {
   const [host, guest] = [await town.member(), await town.member()]
   const id = crypto.randomUUID()
   await town.sql(`
@@ -269,6 +269,17 @@ test('whoever is suspended leaves the room, and it closes with its class, whatev
   expect(await ordersAfter(`insert into bans (user_id, reason) values ('${guest.id}', 'Insults')`)).toEqual([
     { room, member_id: guest.id },
   ])
+
+  // A host whose right has ended decides nothing any more, and gets no way back in.
+  const mutes = `insert into live_mutes (session_id, user_id) values ('${id}', '${guest.id}')`
+  expect(await town.try(signedIn(host.id), mutes)).toEqual([])
+  expect(await ordersAfter(`delete from hosts where user_id = '${host.id}'`)).toContainEqual({
+    room,
+    member_id: host.id,
+  })
+  expect(await town.try(signedIn(host.id), mutes)).toMatch('row-level security')
+  expect(await town.try(signedIn(host.id), pass)).toMatch('You can no longer host live sessions')
+
   expect(await ordersAfter(`update live_sessions set status = 'ended' where id = '${id}'`)).toContainEqual({
     room,
     member_id: null,
