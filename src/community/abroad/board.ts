@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { postsTagged } from '../../core/forum'
 import { isMine, nameOf } from '../../core/people'
 import type { Thread } from '../../core/state'
-import { clip } from '../../lib/text'
+import { clip, closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { choice, field, named, optionsOf } from '../../ui/field'
 import { openPostForm } from '../post-form'
@@ -71,7 +71,7 @@ export function board() {
 const card = ({ id, kind, headline, body, authorId, createdAt }: Message) => html`<article class="card stack">
   <div><span class="chip">${KINDS[kind].name}</span></div>
   <h3>${headline}</h3>
-  <p class="ha-text">${clip(body, 250)}</p>
+  <p class="ha-text">${clip(closeGaps(body), 250)}</p>
   <small>${nameOf(authorId)} · ${fmtDate(createdAt, {}, 'en-NG')}</small>
   <div class="row-of">
     <button class="btn" type="button" data-open=${id}>Read & reply</button>
@@ -209,7 +209,7 @@ export function activities() {
 
 const story = ({ id, title, body, authorId, createdAt }: Thread) => html`<article class="card stack">
   <h3><a href="#post-${id}" data-open=${id}>${title.slice(TAG.length).trimStart() || 'Open post'}</a></h3>
-  <p class="ha-text">${body.slice(0, 180)}</p>
+  <p class="ha-text">${closeGaps(body).slice(0, 180)}</p>
   <small>${nameOf(authorId)} · ${fmtDate(createdAt, {})}</small>
 </article>`
 

@@ -7,6 +7,7 @@ import { isMine, uid } from '../../core/people'
 import { isSiteAdminMe, profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
+import { closeGaps } from '../../lib/text'
 import { fmtHere, ms, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { toEnd } from '../../ui/scroll'
@@ -204,7 +205,7 @@ function message({
   const isOwn = isMine(author_id)
   return html`<article class="tc-msg ${isOwn ? 'own' : ''}">
     <b>${isOwn ? 'You' : display_name}</b>
-    <p class="tc-bubble">${removed_at ? html`<i>${body}</i>` : body}</p>
+    <p class="tc-bubble">${removed_at ? html`<i>${body}</i>` : closeGaps(body)}</p>
     <div class="tc-meta">
       <span>${fmtHere(ms(created_at), TIME)}</span>
       ${

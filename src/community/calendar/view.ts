@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people'
 import { state } from '../../core/state'
 import { naira } from '../../lib/money'
+import { closeGaps } from '../../lib/text'
 import { byId, draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { prefersStill } from '../../ui/motion'
@@ -149,7 +150,7 @@ function card(event: TownEvent) {
     <details .open=${live(calendar.expanded.has(id))} @toggle=${(toggled: Event) => remember(id, toggled)}>
       <summary>View event details</summary>
       <div class="stack">
-        ${details ? html`<p class="cal-details">${details}</p>` : nothing}
+        ${details ? html`<p class="cal-details">${closeGaps(details)}</p>` : nothing}
         ${isPublished && !over ? html`<p class="cal-left"><span class="soft">Time left</span> ${clock(event)}</p>` : nothing}
         ${isPublished ? attendance(id, over) : nothing}
         ${

@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { draftsFor } from '../../core/drafts'
 import { isMine, uid } from '../../core/people'
+import { closeGaps } from '../../lib/text'
 import { button } from './controls'
 import { decide, readDesk, readMine } from './data'
 import { isShown, redrawPanel, type Screen, show } from './panel'
@@ -102,7 +103,7 @@ const item = (entry: Entry) => html`<details
 const reportsOn = ({ id }: Entry) => heritage.reports.filter(({ entry_id }) => entry_id === id)
 
 const inspected = (entry: Entry) => html`<div class="stack">
-    <p class="ht-story">${entry.body}</p>
+    <p class="ht-story">${closeGaps(entry.body)}</p>
     <p>${ACCOUNTS[entry.account_type][0]} · ${entry.source_name}</p>
     <p>Credit: ${entry.credit}</p>
     ${reportsOn(entry).map(({ reason }) => html`<p class="notice">Report: ${reason}</p>`)}

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { closeGaps } from '../../lib/text'
 import { field, tick } from '../../ui/field'
 import { button } from './parts'
 import { ground, keepTyped, tryStep, typedHere } from './record'
@@ -180,13 +181,13 @@ const account = (
   isAsked: boolean,
 ) => html`<article class="card stack">
   <h2>${writer}’s account</h2>
-  <p class="ground-text">${account}</p>
+  <p class="ground-text">${closeGaps(account)}</p>
   <h3>Points to compare</h3>
   <ul class="ground-points">
     ${points.map((point, index) =>
       point
         ? html`<li>
-            <p class="ground-text">${point}</p>
+            <p class="ground-text">${closeGaps(point)}</p>
             <small>${READINGS[readings[index]!]?.note ?? 'Not reviewed by the other participant'}</small>
             ${isAsked && isOpen(room) ? choices(index, readings[index]) : nothing}
           </li>`
@@ -194,7 +195,7 @@ const account = (
     )}
   </ul>
   <h3>Outcome they hope for</h3>
-  <p class="ground-text">${wanted}</p>
+  <p class="ground-text">${closeGaps(wanted)}</p>
 </article>`
 
 const choices = (index: number, given: Reading | undefined) => html`<div class="row-of">
@@ -256,7 +257,7 @@ const plan = (room: Room) => html`<section id="groundPlanSection" class="card st
   <h2>4. A plan you can both read</h2>
   ${
     room.plan
-      ? html`<p class="well ground-text">${room.plan}</p>
+      ? html`<p class="well ground-text">${closeGaps(room.plan)}</p>
           <div>${acceptance(room.person_a, room.accept_a)}${acceptance(room.person_b, room.accept_b)}</div>`
       : html`<p>
           No proposed plan yet. Include who will do what, by when and how you will check it together.

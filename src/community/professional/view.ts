@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people'
 import { profileComplete } from '../../core/rights'
-import { count } from '../../lib/text'
+import { closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named, optionsOf } from '../../ui/field'
 import { handOver, hasBlank } from '../post-form'
@@ -102,7 +102,7 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
       <p>${profession}${location ? ` · ${location}` : ''}</p>
       ${experience ? html`<p class="soft">${experience}</p>` : nothing}
     </div>
-    <p class="pn-about">${about}</p>
+    <p class="pn-about">${closeGaps(about)}</p>
     <div class="actions">
       <button class="btn" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
       <button class="btn" type="button" data-member-profile=${authorId}>View profile</button>

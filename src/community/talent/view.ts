@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/frame'
 import { isMine, nameOf, photoUrl } from '../../core/people'
 import { isVideo } from '../../lib/media'
-import { clip, count } from '../../lib/text'
+import { clip, closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { named, optionsOf } from '../../ui/field'
 import { ifNone, taggedPosts } from '../tagged-posts'
@@ -117,7 +117,7 @@ const card = (one: Showcase) => {
       <h3>${headline}</h3>
       <button class="name" type="button" data-member-profile=${authorId}>${nameOf(authorId)} →</button>
       <p class="soft">${place} · ${offer}</p>
-      <p class="tl-text">${clip(description, 300)}</p>
+      <p class="tl-text">${clip(closeGaps(description), 300)}</p>
       <div class="actions">
         <button class="btn" type="button" data-open=${id}>View & comment</button>
         ${

@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/frame'
 import { nameOf } from '../../core/people'
-import { count } from '../../lib/text'
+import { closeGaps, count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { named, optionsOf } from '../../ui/field'
@@ -152,7 +152,7 @@ const card = (one: Entry) => html`<article class="card stack">
     ${[TYPES[one.type].name, one.area, one.topic].map((tag) => html`<span class="tag">${tag}</span>`)}
   </div>
   <h3>${one.headline}</h3>
-  <p class="vo-text">${excerptOf(one)}</p>
+  <p class="vo-text">${closeGaps(excerptOf(one))}</p>
   <p class="soft">
     Shared by ${nameOf(one.authorId)} ·
     ${fmtDate(one.createdAt, { day: '2-digit', month: '2-digit', year: 'numeric' }, 'en-NG')}

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../core/people'
+import { closeGaps } from '../../lib/text'
 import { fmtLagos, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { board } from './board'
@@ -17,8 +18,8 @@ export function challengeCard(challenge: Challenge, compact: boolean) {
       ${PHASES[phase]}
     </p>
     ${compact ? html`<h3>${title}</h3>` : html`<h1>${title}</h1>`}
-    ${description ? html`<p class=${compact ? 'ch-short' : 'ch-text'}>${description}</p>` : nothing}
-    ${rules && !compact ? html`<p class="ch-text"><b>Rules:</b> ${rules}</p>` : nothing}
+    ${description ? html`<p class=${compact ? 'ch-short' : 'ch-text'}>${closeGaps(description)}</p>` : nothing}
+    ${rules && !compact ? html`<p class="ch-text"><b>Rules:</b> ${closeGaps(rules)}</p>` : nothing}
     ${phase === 'open' ? clock('Closes', challenge.closes_at) : phase === 'scheduled' ? clock('Opens', challenge.opens_at) : nothing}
     ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}
     ${

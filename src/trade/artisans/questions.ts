@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { choice } from '../../ui/field'
 import { act, askForChat, type Report, reportsOn } from './data'
@@ -100,7 +101,7 @@ export const readReports = (artisan: string) =>
 
 const report = ({ reason, note, created_at }: Report) => html`<div>
   <h3>${reason}</h3>
-  <p class="art-text">${note || 'No extra details.'}</p>
+  <p class="art-text">${closeGaps(note) || 'No extra details.'}</p>
   <small>${fmtDate(ms(created_at))}</small>
 </div>`
 

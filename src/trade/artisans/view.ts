@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people'
 import { isMeKnown, profileComplete } from '../../core/rights'
+import { closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { icon } from '../../ui/icon'
@@ -169,7 +170,7 @@ const card = (artisan: Artisan) => {
     <p>Address: ${address || area || 'Not added'}</p>
     ${experience ? html`<p>${experience}</p>` : nothing}
     ${phone ? html`<p>Phone: <a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a></p>` : nothing}
-    <p class="art-text">${description}</p>
+    <p class="art-text">${closeGaps(description)}</p>
     ${availability ? html`<p>Available: ${availability}</p>` : nothing}
     ${buttons(artisan, own)}
   </article>`

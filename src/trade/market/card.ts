@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { isMine, nameOf, photoUrl } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
+import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { linkify } from '../../ui/links'
 import {
@@ -66,7 +67,7 @@ function specifications(listing: Listing) {
     <summary>Trade specifications</summary>
     ${
       lines.length
-        ? lines.map(([name, text]) => html`<p class="mk-text"><b>${name}:</b> ${text}</p>`)
+        ? lines.map(([name, text]) => html`<p class="mk-text"><b>${name}:</b> ${closeGaps(text)}</p>`)
         : html`<p>Ask the trader for specifications.</p>`
     }
   </details>`
