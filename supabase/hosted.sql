@@ -6,8 +6,8 @@
 --   select vault.create_secret('<service key>', 'service_key');
 --   select vault.create_secret('https://<the site>/', 'site_url');            -- for links in e-mails
 --   select vault.create_secret('<key of the mail service>', 'resend_api_key');
--- And name the owner of the site, who must have signed in once:
---   select app.set_owner((select id from auth.users where email = '<address>'));
+-- The owner of the site is named later, once they have signed in:
+--   select app.set_owner(id) from auth.users where email = '<address>';
 
 create extension if not exists pg_cron;
 create extension if not exists pg_net;
