@@ -35,8 +35,23 @@ export function renderList(): void {
     drawPosts(list, nothing)
   } else if (state.view === 'list') {
     drawPosts(list, html`${toolbar()}${added('list-top')}${state.status === 'loading' ? loading : posts()}`)
-    watchEnd(list.querySelector('[data-more-posts]'))
+    watchEnd(shelf.isWhole ? list.querySelector('[data-more-posts]') : null)
+    if (!shelf.isWhole && shelf.posts.size) drawOthers()
   }
+}
+
+/** A slow phone paints the first posts of a new list before it lays out the others. */
+const AT_FIRST = 4
+
+function drawOthers(): void {
+  const mine = shelf
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      if (mine.isWhole) return
+      mine.isWhole = true
+      if (mine === shelf) renderList()
+    }),
+  )
 }
 
 /** Every tap on a sort brings the list as it is now, also on the one that shows. */
@@ -73,7 +88,7 @@ function posts() {
     }</p>
     <section class="feed edge" aria-label="Posts">
       ${locked ? dailyLockCard() : nothing}${found.length || locked || !isOver ? nothing : noPosts()}${repeat(
-        found,
+        shelf.isWhole ? found : found.slice(0, AT_FIRST),
         (post) => post.id,
         postRow,
       )}
@@ -130,15 +145,19 @@ interface Shelf {
   /** What to ask for the next page; null when all is here. */
   next: Json | null
   is: 'coming' | 'here' | 'missing'
+  /** More than its first posts are drawn. */
+  isWhole: boolean
 }
-let shelf: Shelf = { name: '', openedAt: 0, posts: new Map(), next: null, is: 'here' }
+let shelf: Shelf = { name: '', openedAt: 0, posts: new Map(), next: null, is: 'here', isWhole: true }
 
 function openShelf(name: string): void {
   // What is newest stands on the home board too.
   const isOnBoard = (post: Thread, place: number) => place < BOARD_LENGTH || post.pinned
   const known = state.sort === 'latest' && !state.q ? state.threads.filter(isOnBoard) : []
   const openedAt = state.threads[0]?.createdAt ?? 0
-  shelf = { name, openedAt, posts: new Map(known.map(({ id }) => [id, 0])), next: null, is: 'coming' }
+  const posts = new Map(known.map(({ id }) => [id, 0]))
+  // Who reads on in the same list stays where they are.
+  shelf = { name, openedAt, posts, next: null, is: 'coming', isWhole: name === shelf.name }
   void bringPage()
 }
 
