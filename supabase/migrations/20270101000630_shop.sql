@@ -465,6 +465,7 @@ language plpgsql stable security definer set search_path = public, app, pg_temp 
 declare
   me uuid := auth.uid();
   branch shop_branches;
+  logo text := (select logo_data_url from shops where owner_id = me);
 begin
   if me is null then
     raise exception 'Sign in first.';
@@ -504,8 +505,12 @@ begin
         select * from shop_stock_changes where branch_id = branch.id order by number desc limit 50
       ) latest
     ),
+    -- The logo that the shop still has comes once, above, and not with every sale.
     'sales', (
-      select coalesce(jsonb_agg(app.sale_record(latest) order by created_at desc, id), '[]')
+      select coalesce(jsonb_agg(
+        app.sale_record(latest)
+          #- case when latest.shop ->> 'logo_data_url' = logo then '{shop, logo_data_url}'::text[] else '{}' end
+        order by created_at desc, id), '[]')
       from (
         select * from tav_pos_sales where branch_id = branch.id order by created_at desc, id limit 20
       ) latest

@@ -207,3 +207,22 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
     await refusal(people.neighbour!, 'tav_pos_branch_save($1, $2, $3)', branch, 'Mine now', ''),
   ).toContain('another shop')
 })
+
+test('the till brings a logo once, and with the sales from before it changed', async () => {
+  const keeper = signedIn((await town.member()).id)
+  const withLogo = (letters: string) =>
+    ask(keeper, 'tav_pos_v3_shop_save($1, $2, $3, $4, $5)', 'Dabrin Stores', '', '', jpeg(letters), '')
+  const jpeg = (letters: string) => `data:image/jpeg;base64,/9j/${letters}`
+  await withLogo('OLD0')
+  const id = await item(keeper)
+  await ask(keeper, CHECKOUT, ...sale(id))
+  await withLogo('NEW0')
+  const sold = await ask<{ shop: object }>(keeper, CHECKOUT, ...sale(id))
+  expect(sold.shop).toMatchObject({ logo_data_url: jpeg('NEW0') })
+  const { shop, sales } = await shopOf(keeper)
+  expect([shop, ...sales.map((one) => (one as unknown as typeof sold).shop)]).toEqual([
+    expect.objectContaining({ logo_data_url: jpeg('NEW0') }),
+    expect.not.objectContaining({ logo_data_url: expect.anything() }),
+    expect.objectContaining({ logo_data_url: jpeg('OLD0') }),
+  ])
+})

@@ -40,7 +40,12 @@ async function bounded<Answer>(send: (signal: AbortSignal) => PromiseLike<Answer
   }
 }
 
-export const readShop = (branch: string) => ask<Shop>('tav_pos_v2_snapshot', { p_branch: branch || null })
+/** The logo that the shop still has travels once, and not with every sale. */
+export async function readShop(branch: string): Promise<Shop> {
+  const data = await ask<Shop>('tav_pos_v2_snapshot', { p_branch: branch || null })
+  for (const { shop } of data.sales) shop.logo_data_url ??= data.shop!.logo_data_url
+  return data
+}
 export const saveDetails = (values: object) => ask('tav_pos_v3_shop_save', values)
 export const saveBranch = (values: object) => ask('tav_pos_branch_save', values)
 export const saveItem = (id: string, data: object) => ask('tav_pos_product_save', { p_id: id, p_data: data })
