@@ -117,6 +117,10 @@ test('two members settle a matter: each tells their side unseen, and both accept
     await expect(plan(page)).toHaveCount(0)
   }
   await shot(one, 'ground-agreed')
+
+  // The next member on this phone finds nothing of it, not even out of sight.
+  await one.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
+  await expect(one.locator('#commonGroundView')).not.toContainText('firewood')
 })
 
 /** A room in which both have told their side and asked for help. */

@@ -1,4 +1,4 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
@@ -6,7 +6,7 @@ import { closeQuestion } from '../../core/question'
 import { isMeKnown, profileComplete } from '../../core/rights'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
-import { byId } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { bringToTop } from '../../ui/motion'
 import { copyText } from '../../ui/share'
@@ -42,7 +42,7 @@ whenTold('ground', (isNews) => isNews && refresh(true), 10 * SECOND, { asksFirst
 /** For whom, and of which room, was read last. */
 let readFor = ''
 
-function draw(section: HTMLElement): void {
+function drawHere(section: HTMLElement): void {
   const now = `${uid()} ${profileComplete()} ${ground.id}`
   if (now !== readFor && isMeKnown()) {
     readFor = now
@@ -110,7 +110,7 @@ const ACTIONS: Record<string, () => unknown> = {
 }
 
 export default {
-  draw: { ground: draw },
+  draw: { ground: drawHere },
   enter: {
     ground() {
       readFor = ''
@@ -130,6 +130,8 @@ export default {
   signedOut() {
     forget()
     forgetReferrals()
+    // The place may be out of sight by now, and is not drawn anew.
+    draw('commonGroundView', nothing)
   },
   taps: {
     'data-ground': (action) => ACTIONS[action]?.(),
