@@ -36,6 +36,5 @@ export default {
   },
   taps: ['code-back', 'mfa-cancel', 'copy-members', 'install-close', 'sign-out'],
   memberTaps: ['data-cat', 'search', 'feedback', 'data-feedback-open', 'install'],
-  links: ['#my-prizes'],
   load: () => import('./later'),
 } satisfies About

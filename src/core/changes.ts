@@ -1,7 +1,7 @@
 import { settle } from '../ui/settle'
 import type { Change, Feature } from './feature'
 import { features, type Known, onArrival } from './features'
-import { isTalkHere, loadAll, readAgain, takenDown } from './forum'
+import { isTalkHere, loadAll, readAgain, readBadges, takenDown } from './forum'
 import { render } from './frame'
 import { BOARD_LENGTH } from './limits'
 import { loadMe } from './me'
@@ -118,6 +118,7 @@ const FORUM: NonNullable<Feature['news']> = {
     if (eventType !== 'DELETE') state.reposts = [repost, ...state.reposts]
     read('threads', repost.thread_id)
   },
+  badges: settle(() => void readBadges(), 400),
   tav_taken_down({ new: row, old }: Change) {
     const id = row?.post_id ?? old.post_id
     if (heldPost(id)) read('takenDown', id)

@@ -58,6 +58,14 @@ async function readForum(): Promise<boolean> {
   return true
 }
 
+/** Who was most engaged last month, once that is known. */
+export async function readBadges(): Promise<void> {
+  const { data } = await state.sb!.rpc('badge_holders')
+  if (!data) return
+  state.badgeHolders = new Set(data)
+  render()
+}
+
 function failed(): false {
   state.status = 'error'
   clearTimeout(asking)

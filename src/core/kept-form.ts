@@ -5,6 +5,9 @@ import { draftOf, keepDraft } from './drafts'
  * when that changes meanwhile; the rest outlives a redraw and a reload until `forget`. A form that stays open tells it what
  * was stored: what was typed since then stays.
  *
+ * `rowId` names the new row that the form sends. It stays the same until something else is typed, also after a reload: so
+ * a row of whose arrival nobody has heard never comes twice.
+ *
  *     const form = keptForm('site page 7', () => stored)
  *     html`<form @input=${form.take}>${field({ name: 'title', label: 'Page title', value: form.values.title })}</form>`
  */
@@ -22,6 +25,14 @@ export function keptForm<Fields extends Record<string, string | boolean>>(
     get isTouched() {
       return touched() !== undefined
     },
+    get rowId(): string {
+      const typed = JSON.stringify(touched() ?? {})
+      const last = draftOf<{ typed: string; id: string }>(`${place} row`)
+      if (last?.typed === typed) return last.id
+      const id = crypto.randomUUID()
+      keepDraft(`${place} row`, { typed, id })
+      return id
+    },
     take({ target }: Event): void {
       const { name, type, checked, value } = target as HTMLInputElement
       if (name) put({ [name]: type === 'checkbox' ? checked : value } as Partial<Fields>)
@@ -30,6 +41,7 @@ export function keptForm<Fields extends Record<string, string | boolean>>(
       const since = sent
         ? Object.entries(touched() ?? {}).filter(([name, value]) => value !== sent[name])
         : []
+      keepDraft(`${place} row`, null)
       keepDraft(place, since.length ? Object.fromEntries(since) : null)
     },
   }

@@ -40,7 +40,6 @@ export default {
     install,
     'install-close': closeInstallHelp,
   },
-  links: { '#my-prizes': () => window.TavroCommunity.signIn() },
   counts: { members: () => state.memberCount },
   refresh: countMembers,
   signedOut: forgetRegistration,

@@ -4,11 +4,14 @@
  *     const newest = latestAnswer(() => state.session?.user.id)
  *     await newest(fetchRows(), (rows) => { … })   // dropped when it comes too late
  *
- * Resolves to whether the answer was taken. A failure that comes too late is dropped as well.
+ * Resolves to whether the answer was taken, once no newer one is on its way: whoever waits finds what stands now. A failure
+ * that comes too late is dropped as well.
  */
 export function latestAnswer(asked: () => unknown) {
   let ticket = 0
-  return async <T>(request: PromiseLike<T>, take: (answer: T) => void): Promise<boolean> => {
+  let newest: Promise<unknown> = Promise.resolve()
+
+  async function hear<T>(request: PromiseLike<T>, take: (answer: T) => void): Promise<boolean> {
     const mine = ++ticket
     const context = asked()
     const stillWanted = () => mine === ticket && context === asked()
@@ -20,6 +23,16 @@ export function latestAnswer(asked: () => unknown) {
     } catch (error) {
       if (!stillWanted()) return false
       throw error
+    }
+  }
+
+  return async <T>(request: PromiseLike<T>, take: (answer: T) => void): Promise<boolean> => {
+    const heard = hear(request, take)
+    newest = heard.catch(() => {})
+    const isTaken = await heard
+    for (let last = newest; ; last = newest) {
+      await last
+      if (last === newest) return isTaken
     }
   }
 }

@@ -72,6 +72,24 @@ test('each tap counts once, also those of visitors, and taps on nothing count no
   expect(await town.sql('select clicks from sponsor_clicks')).toEqual([{ clicks: 5 }])
 })
 
+test('no network taps a sponsor without end, and none of them shuts out the others', async () => {
+  const tapFrom = (network: object) =>
+    town.try(
+      visitor,
+      `select record_sponsor_click($1) from generate_series(1, 61)
+       where set_config('request.headers', $2, true) is not null`,
+      [sponsor, JSON.stringify(network)],
+    )
+  expect(await tapFrom({ 'cf-connecting-ip': '192.0.2.1' })).toContain('too fast')
+  await town.sql(
+    `insert into app.other_paces values ('sponsor taps from 192.0.2.1', now() + interval '1 hour', 60)`,
+  )
+  const tap = (address: string) =>
+    town.visitor.rpc('record_sponsor_click', { sponsor }).setHeader('x-forwarded-for', address)
+  expect((await tap('192.0.2.1, 10.0.0.1')).error?.message).toContain('too fast')
+  expect((await tap('192.0.2.2')).error).toBeNull()
+})
+
 test('a logo stays while a spot shows it or moderators still have to decide', async () => {
   const remove = () =>
     town.ground.database.asCaller(signedIn(member), async (query) => {

@@ -355,3 +355,12 @@ test('visitors read what is published, and drafts stay with the editors', async 
   await control(owner, 'page_hide', { id })
   expect((await read()).map((shown) => shown.title)).not.toContain('Draft')
 })
+
+test('publishing texts changes those that were sent, and no others', async () => {
+  const save = (more: object) => control(owner, 'site_save', { kind: 'settings', ...more })
+  await save({ settings: { tagline: 'Together', notice_title: 'Water' } })
+  await save({ settings: { notice_title: '' } })
+  expect(await save({})).toBe('There is no text to publish.')
+  const { data } = await town.visitor.rpc('tav_site_public_content')
+  expect(data).toMatchObject({ settings: { tagline: 'Together', notice_title: '' } })
+})

@@ -42,6 +42,13 @@ interface Fixtures {
   visitorPage(): Promise<Page>
 }
 
+/** The backend does what it is asked, and the page never hears of it. `page.unrouteAll()` mends the line. */
+export const loseAnswers = (page: Page, address: string, method = 'POST') =>
+  page.route(address, async (route) => {
+    if (route.request().method() === method) await route.fetch()
+    await route.abort()
+  })
+
 export const test = base.extend<Fixtures, { town: JourneyTown }>({
   town: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs

@@ -52,7 +52,7 @@ export function leadOf({ kind, about }: Notice): Lead {
         chat: about,
       }
     case 'prize':
-      return { icon: 'prizes', hint: 'Open My prizes', address: '#my-prizes', action: 'me' }
+      return { icon: 'prizes', hint: 'Open My prizes', address: '#my-prizes', action: 'pz-open-me' }
     default:
       return { icon: 'reply', hint: 'Open the conversation', address: `#post-${about}`, open: about }
   }

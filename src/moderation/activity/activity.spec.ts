@@ -55,6 +55,8 @@ test('who took part most last month wears the badge', async ({ town, memberPage 
      values ('Harvest songs', 'Sing along', $1, date_trunc('month', now()) - interval '5 days')`,
     [busy.id],
   )
+  const neighbour = await memberPage(await town.member())
+  await neighbour.goto('/')
   const page = await memberPage(await town.member({ moderator: true }))
   await page.goto('/')
   const post = page.getByRole('article').filter({ hasText: 'Harvest songs' })
@@ -70,4 +72,8 @@ test('who took part most last month wears the badge', async ({ town, memberPage 
   await expect(page.getByText(/^Ọmọ Tavro awarded to \d+ members? for last month$/)).toBeVisible()
   await page.getByRole('button', { name: '← All posts' }).click()
   await expect(post).toContainText('★ Ọmọ Tavro')
+  // The open page hears of it.
+  await expect(neighbour.getByRole('article').filter({ hasText: 'Harvest songs' })).toContainText(
+    '★ Ọmọ Tavro',
+  )
 })

@@ -6,6 +6,7 @@ import { state } from '../../core/state'
 import { count } from '../../lib/text'
 import { during } from '../../ui/during'
 import { latestAnswer } from '../../ui/latest'
+import { settle } from '../../ui/settle'
 import { toast } from '../../ui/toast'
 import { type Activity, daysOf, type Period } from './rules'
 
@@ -15,6 +16,8 @@ const AT_FIRST = {
   filter: 'all',
   query: '',
   shown: 40,
+  /** The member types: what fits on a screen shows first. */
+  isTyping: false,
   /** Whose acts show: a member, `auto`, or everybody's. */
   moderator: '',
   shownActs: 25,
@@ -31,6 +34,14 @@ export const page = {
 export const change = (more: Partial<typeof page>): void => {
   Object.assign(page, more)
   renderPlace()
+}
+
+const rest = settle(() => change({ isTyping: false }), 250)
+
+/** A key in the search is answered at once. */
+export function look(query: string): void {
+  change({ query, shown: 40, isTyping: true })
+  rest()
 }
 
 const newest = latestAnswer(() => `${uid()} ${page.period}`)

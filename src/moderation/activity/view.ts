@@ -9,7 +9,7 @@ import { count, figure } from '../../lib/text'
 import { fmtDate, fmtHere } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { timeAgo } from '../../ui/time-ago'
-import { award, change, choosePeriod, load, page, refresh } from './page'
+import { award, change, choosePeriod, load, look, page, refresh } from './page'
 import {
   type Activity,
   actors,
@@ -203,7 +203,7 @@ const countKinds = remembered((events: Happening[]) =>
 )
 
 function stream(activity: Activity) {
-  const { filter, query, shown } = page
+  const { filter, query, shown, isTyping } = page
   const lines = choose(describe(activity), filter, query)
   const counts = countKinds(activity.events)
   return html`<input
@@ -212,7 +212,7 @@ function stream(activity: Activity) {
       placeholder="Search a name or word"
       aria-label="Search the activity"
       .value=${query}
-      @input=${(event: Event) => change({ query: (event.target as HTMLInputElement).value, shown: 40 })}
+      @input=${(event: Event) => look((event.target as HTMLInputElement).value)}
     />
     <div id="actChips" class="ac-chips" role="group" aria-label="What to show">${FILTERS.map(
       ([name, label], index) =>
@@ -221,7 +221,7 @@ function stream(activity: Activity) {
         ),
     )}</div>
     <ul id="actFeed" class="ac-rows">${repeat(
-      lines.slice(0, shown),
+      lines.slice(0, isTyping ? 12 : shown),
       ({ happening }) => happening,
       ({ happening, sign, pieces }) => line(happening, pieces, sign),
     )}</ul>

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { errMsg } from '../../core/backend'
+import { errMsg, wasUnreached } from '../../core/backend'
 import { loadAll } from '../../core/forum'
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
@@ -9,9 +9,9 @@ import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'
 import { choice, field } from '../../ui/field'
 import { toast } from '../../ui/toast'
-import { board, loadChallenges, loadEntries } from './board'
+import { board, loadChallenges, loadEntries, opened } from './board'
 import { change, confirmWinners, deleteChallenge, type Plan, schedule, setEntryStatus } from './data'
-import { type Challenge, nextMonday, phaseOf, TYPES } from './rules'
+import { type Challenge, nextMonday, phaseOf, TYPES, winnersOf } from './rules'
 
 // What moderators do with the challenges, in the same place.
 
@@ -20,7 +20,6 @@ function begin(editing?: Challenge) {
   const monday = nextMonday(lagosToday())
   return {
     editing,
-    id: editing?.id ?? crypto.randomUUID(),
     fields: keptForm(`challenge plan ${editing?.id ?? ''}`, () => ({
       title: editing?.title ?? '',
       entry_type: editing?.entry_type ?? 'photo',
@@ -148,7 +147,7 @@ async function save(event: Event): Promise<void> {
     return byId('cf-title')?.focus()
   }
   tell('', true)
-  const problem = await (open.editing ? change(open.id, plan) : schedule(open.id, plan))
+  const problem = await (open.editing ? change(open.editing.id, plan) : schedule(open.fields.rowId, plan))
   if (problem) return tell(problem)
   open.fields.forget()
   if (form === open) form = null
@@ -188,30 +187,40 @@ function ask(isAsked: boolean): void {
   renderPlace()
 }
 
+// Where the answer got lost, what is read next tells whether it was done.
+const UNHEARD = 'That did not work. Check your connection and try again.'
+
 async function remove(id: string, button: HTMLElement): Promise<void> {
-  if (!(await during(button, deleteChallenge(id))))
-    return toast('Only challenges with no entries can be deleted.')
+  const isDeleted = await during(button, deleteChallenge(id))
   await loadChallenges()
+  if (!isDeleted && board.list.some((one) => one.id === id)) {
+    return toast(board.failed ? UNHEARD : 'Only challenges with no entries can be deleted.')
+  }
   toast('Challenge deleted')
 }
 
 async function setStatus(id: string, button: HTMLElement): Promise<void> {
   const status = button.dataset.status!
-  if (!(await during(button, setEntryStatus(id, status)))) {
-    return toast('That did not work. Make sure two-step login is on.')
-  }
+  const isSet = await during(button, setEntryStatus(id, status))
   await loadEntries()
+  if (!isSet && opened()?.entries.find((one) => one.id === id)?.status !== status) {
+    return toast(board.failed ? UNHEARD : 'That did not work. Make sure two-step login is on.')
+  }
   toast(status === 'hidden' ? 'Entry hidden. It no longer counts.' : 'Entry approved')
 }
 
 async function confirm(id: string, button: HTMLElement): Promise<void> {
-  const { data, error } = await during(button, confirmWinners(id))
-  if (error) return toast(errMsg(error, 'That did not work. Try again.'))
-  confirming = false
+  const { error } = await during(button, confirmWinners(id))
   await loadChallenges()
+  const isConfirmed = board.list.find((one) => one.id === id)?.winners_confirmed_at
+  if (isConfirmed) confirming = false
+  if (error && !(isConfirmed && wasUnreached(error))) {
+    renderPlace()
+    return toast(errMsg(error, 'That did not work. Try again.'))
+  }
   await loadAll()
   toast(
-    (data as { winners: unknown }).winners
+    winnersOf(id, board.awards).length
       ? 'Winners confirmed and the shout-out is posted. Points have been added.'
       : 'Confirmed. Everyone who took part got their points.',
   )

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
-import { expect, type JourneyTown, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/support/town.ts'
 
 const move = (town: JourneyTown, opens: number, closes: number) =>
   town.sql(
@@ -11,7 +11,9 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   town,
   memberPage,
   page,
+  faults,
 }) => {
+  faults.expect(/ERR_FAILED .*challenges/)
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/#challenge')
   await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
@@ -26,8 +28,16 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   )
   await expect(moderator.getByText('Later')).toBeVisible()
   await expect(moderator.getByLabel('Title')).toHaveValue('Grandmother’s best story')
+  // It has arrived, but nobody hears of it, and the phone loads the page anew.
+  await loseAnswers(moderator, '**/rest/v1/challenges*')
+  await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
+  await expect(moderator.getByText('It was not saved.')).toBeVisible()
+  await moderator.unrouteAll()
+  await moderator.reload()
+  await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
   await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
   await expect(moderator.getByText('Saved. It opens automatically at 8am on its Monday.')).toBeVisible()
+  expect(await town.sql(`select from challenges where title <> 'Later'`)).toHaveLength(1)
   await town.sql(`delete from challenges where title = 'Later'`)
 
   await move(town, -1, 6)
@@ -35,7 +45,12 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   await expect(page.getByRole('region', { name: "This week's challenge" })).toContainText('Open now')
 })
 
-test('three entries, votes that move, and after the close the winners', async ({ town, memberPage }) => {
+test('three entries, votes that move, and after the close the winners', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED .*(challenge_votes|confirm_challenge_winners)/)
   await town.sql(`delete from challenges;
     insert into challenges (id, title, entry_type, starts_on, ends_on)
       values ('32000000-0000-4000-8000-000000000002', 'Best story', 'text', '2026-11-02', '2026-11-08')`)
@@ -63,8 +78,10 @@ test('three entries, votes that move, and after the close the winners', async ({
 
   const entryOf = (member: Page, n: number) => member.getByRole('article').filter({ hasText: `Story ${n}` })
   const [adas, bolas] = pages
+  await loseAnswers(adas, '**/rest/v1/challenge_votes?on_conflict*')
   await entryOf(adas, 2).getByRole('button', { name: 'Vote' }).click()
   await expect(adas.getByText('Vote counted. You can change it until the challenge closes.')).toBeVisible()
+  await adas.unrouteAll()
   await entryOf(adas, 3).getByRole('button', { name: 'Vote' }).click()
   await expect(entryOf(adas, 3).getByRole('button', { name: '✓ Your vote' })).toBeVisible()
   await expect(entryOf(adas, 2).getByRole('button', { name: 'Vote', exact: true })).toBeVisible()
@@ -78,6 +95,7 @@ test('three entries, votes that move, and after the close the winners', async ({
   await moderator.goto('/#challenge')
   await expect(entryOf(moderator, 3)).toContainText('2 votes')
   await moderator.getByRole('button', { name: 'Confirm winners' }).click()
+  await loseAnswers(moderator, '**/rpc/confirm_challenge_winners')
   await moderator.getByRole('button', { name: 'Yes, confirm winners' }).click()
   await expect(
     moderator.getByText('Winners confirmed and the shout-out is posted. Points have been added.'),

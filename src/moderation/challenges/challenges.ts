@@ -37,11 +37,13 @@ async function castVote(entry: string, button: HTMLElement): Promise<void> {
       : vote(challenge.id, entry),
   )
   if (problem) {
-    toast(problem)
-    return loadEntries()
+    await loadEntries()
+    // Unless only the answer got lost.
+    if ((opened()?.myVote === entry) === isTakenBack) return toast(problem)
+  } else {
+    below.myVote = isTakenBack ? null : entry
+    renderPlace()
   }
-  below.myVote = isTakenBack ? null : entry
-  renderPlace()
   toast(
     isTakenBack
       ? 'Vote removed. You can vote for another entry.'
@@ -51,9 +53,12 @@ async function castVote(entry: string, button: HTMLElement): Promise<void> {
 
 async function takeBack(id: string, button: HTMLElement): Promise<void> {
   const photo = opened()?.entries.find((one) => one.id === id)?.photo
-  if (!(await during(button, withdraw(id)))) return toast('It was not withdrawn. Try again.')
-  if (photo) void dropPhotos([photo])
+  const isWithdrawn = await during(button, withdraw(id))
   await loadEntries()
+  if (!isWithdrawn && opened()?.entries.every((one) => one.id !== id) !== true) {
+    return toast('It was not withdrawn. Try again.')
+  }
+  if (photo) void dropPhotos([photo])
   toast("Entry withdrawn. You can enter again while it's open.")
 }
 

@@ -165,6 +165,8 @@ async function send(event: Event): Promise<void> {
           : 'Your entry was not sent. Check your connection and try again.'
     return tell({ field: '', message })
   }
+  // An earlier try had arrived, with a photo of its own.
+  void dropPhotos(paths.filter((path) => path !== row.photo))
   begun.fields.forget()
   forgetEntry()
   await loadEntries()

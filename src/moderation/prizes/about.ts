@@ -16,6 +16,7 @@ export default {
     prizes: { who: 'admins', address: '#prizes', tool: [20, 'Prizes'] },
   },
   taps: ['pz-*'],
+  links: ['#my-prizes'],
   adds: ['me'],
   load: () => import('./prizes'),
   watch: () => import('./notices'),

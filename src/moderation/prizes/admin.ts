@@ -123,8 +123,13 @@ async function saveAmounts(event: SubmitEvent): Promise<void> {
     return toast('Enter amounts between ₦0 and ₦10,000,000.')
   }
   for (const [index, amount] of typed.entries()) {
-    if (amount !== stored()[index] && !(await saveAmount(index + 1, amount))) {
-      return toast('That did not work. Make sure two-step login is on.')
+    if (amount === stored()[index] || (await saveAmount(index + 1, amount))) continue
+    await loadDesk()
+    // Unless only the answer got lost.
+    if (amount !== stored()[index]) {
+      return toast(
+        `That did not work. ${desk.failed ? 'Check your connection and try again.' : 'Make sure two-step login is on.'}`,
+      )
     }
   }
   amountFields.forget()
@@ -177,6 +182,8 @@ const flag = (one: Flag) => html`<article class="pz-row">
           cancel: 'pz-clear-cancel',
           button: 'Clear flag',
           send: (note) => clearFlag(one.id, note),
+          isDone: (note) =>
+            desk.book?.flags.some(({ id, clear_note }) => id === one.id && clear_note === note),
           said: 'Flag cleared. This member can win again.',
         })
       : html`<div class="mod">
@@ -192,18 +199,22 @@ interface Answer {
   cancel: string
   button: string
   send: (text: string) => Promise<string | null>
+  /** What is read next tells it where the answer got lost. */
+  isDone: (text: string) => boolean | undefined
   said: string
 }
 
 /** A few words that go with a decision. Only one of these forms is open. */
-function answerForm({ label, placeholder, most, cancel, button, send, said }: Answer) {
+function answerForm({ label, placeholder, most, cancel, button, send, isDone, said }: Answer) {
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     const text = (event.target as HTMLFormElement).querySelector('textarea')!.value
     const problem = await during(event.submitter!, send(text))
-    if (problem) return toast(problem)
+    await loadDesk()
+    if (problem && !isDone(text.trim())) return toast(problem)
     desk.asking = null
-    await Promise.all([loadDesk(), loadAll()])
+    await loadAll()
+    renderPlace()
     toast(said)
   }
   return html`<form class="stack" @submit=${submit}>
@@ -277,6 +288,8 @@ const opened = (details: BankDetails) => html`<div class="well">
   <p>Account number: <b>${details.account_number}</b></p>
 </div>`
 
+const payoutNow = (id: string) => desk.book?.payouts.find((one) => one.id === id)
+
 function decisions({ id, amount, user_id, details_sent }: Payout) {
   if (isAsked('disqualify', id)) {
     return answerForm({
@@ -286,6 +299,10 @@ function decisions({ id, amount, user_id, details_sent }: Payout) {
       cancel: 'pz-disq-cancel',
       button: 'Disqualify and move the next member up',
       send: (reason) => disqualify(id, reason),
+      isDone: (reason) => {
+        const now = payoutNow(id)
+        return now?.status === 'cancelled' && (now.cancel_reason ?? '') === reason
+      },
       said: 'Disqualified. The next eligible member moved up, the shout-out post was updated, and the winners were messaged.',
     })
   }
@@ -335,10 +352,13 @@ function ask(what: 'pay' | 'disqualify' | 'clear', id: string | null): void {
 
 async function pay(id: string, button: HTMLElement): Promise<void> {
   const problem = await during(button, markPaid(id))
-  if (problem) return toast(problem)
-  desk.asking = null
-  desk.details.delete(id)
   await loadDesk()
+  const { status, paid_by } = payoutNow(id) ?? {}
+  if (status === 'paid') {
+    desk.details.delete(id)
+    ask('pay', null)
+  }
+  if (problem && paid_by !== uid()) return toast(problem)
   toast('Marked as paid. The bank details will be deleted automatically in 30 days.')
 }
 

@@ -134,6 +134,8 @@ function redraw(): void {
   render()
 }
 
+const detailsSent = (payout: string) => mine.payouts.find(({ id }) => id === payout)?.details_sent
+
 async function send(event: Event, payout: string, isMinor: boolean): Promise<void> {
   event.preventDefault()
   if (mine.busy) return
@@ -150,7 +152,12 @@ async function send(event: Event, payout: string, isMinor: boolean): Promise<voi
   const me = uid()
   const refusal = await sendDetails(payout, details)
   if (me !== uid()) return
-  if (refusal) return tell('', refusal)
+  if (refusal) {
+    const isFirst = !detailsSent(payout)
+    await loadMine()
+    // Unless only the answer got lost.
+    if (!isFirst || !detailsSent(payout)) return tell('', refusal)
+  }
   mine.typed.delete(payout)
   Object.assign(mine, { busy: false, replacing: null, problem: null })
   await loadMine()

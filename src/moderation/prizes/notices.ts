@@ -6,6 +6,7 @@ import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { latestAnswer } from '../../ui/latest'
+import { bringToTop } from '../../ui/motion'
 import { settle } from '../../ui/settle'
 
 // What the site has to tell a member about a prize, in the bar over every page.
@@ -50,9 +51,15 @@ async function acknowledge(id: string): Promise<void> {
 }
 
 /** The account page, down at the member's prizes. */
-function openMine(): void {
+export function openMine(): void {
   window.TavroCommunity.signIn()
-  setTimeout(() => byId('regPrizes')?.scrollIntoView({ behavior: 'smooth' }), 400)
+  // On a slow line its code comes later.
+  let looks = 0
+  const looking = setInterval(() => {
+    const prizes = byId('regPrizes')
+    if (prizes || ++looks === 60) clearInterval(looking)
+    bringToTop(prizes)
+  }, 400)
 }
 
 export default {

@@ -1,10 +1,12 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
 
 test('a winner hears of the prize, sends bank details privately and is paid', async ({
   town,
   memberPage,
+  faults,
 }) => {
+  faults.expect(/ERR_FAILED .*(submit_prize_details|mark_prize_paid)/)
   const winner = await town.member()
   const second = await town.member({ born: `${new Date().getFullYear() - 15}-01-01` })
   const page = await memberPage(winner)
@@ -23,6 +25,7 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await expect(page.locator('#notice')).toContainText('🎉 You won a monthly prize!')
   await page.getByRole('button', { name: 'My prizes' }).click()
   const mine = page.locator('#regPrizes')
+  await expect(mine.getByRole('heading', { name: 'My prizes' })).toBeInViewport()
   await expect(mine).toContainText('November 2026')
   await mine.getByLabel('Account name').fill('Ada Obi')
   await mine.getByLabel('Bank', { exact: true }).fill('Town Bank')
@@ -30,6 +33,7 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await expect(mine.getByRole('alert')).toHaveText('Enter the 10-digit account number.')
   await expect(mine.getByLabel('10-digit account number')).toBeFocused()
   await mine.getByLabel('10-digit account number').fill('01234 56789')
+  await loseAnswers(page, '**/rpc/submit_prize_details')
   await mine.getByRole('button', { name: 'Send privately' }).click()
   await expect(mine).toContainText('✓ Your payment details have been received.')
   expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage, ...localStorage }))).not.toContain(
@@ -45,6 +49,7 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   expect(await town.sql(`select from mod_log where action = 'viewed the payment details of'`)).toHaveLength(1)
   await expectAccessible(admin, '#prizesView')
   await row.getByRole('button', { name: 'Mark as paid' }).click()
+  await loseAnswers(admin, '**/rpc/mark_prize_paid')
   await row.getByRole('button', { name: "Yes, it's paid" }).click()
   await expect(
     admin.getByText('Marked as paid. The bank details will be deleted automatically in 30 days.'),

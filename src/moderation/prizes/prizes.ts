@@ -5,6 +5,7 @@ import { draw } from '../../ui/draw'
 import { settle } from '../../ui/settle'
 import { adminTaps, amounts, drawPrizes, forgetDesk, loadDesk } from './admin'
 import { forgetMine, loadMine, myPrizes, replace } from './mine'
+import { openMine } from './notices'
 
 declare module '../../core/feature' {
   interface Community {
@@ -43,6 +44,7 @@ export default {
   adds: { me: myPrizes },
   refresh: loadMine,
   news: { member_notices: settle(() => void loadMine(), 400), prize_settings: loadDesk },
+  links: { '#my-prizes': openMine },
   taps: { 'pz-pay-replace': replace, 'pz-pay-cancel': () => replace(null), ...forAdmins },
   signedOut() {
     forgetMine()

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { reasonOf } from '../../core/backend'
+import { reasonOf, wasUnreached } from '../../core/backend'
 import { publicUrl } from '../../core/config'
 import { state } from '../../core/state'
 import { fmtLagos } from '../../lib/time'
@@ -190,6 +190,8 @@ function reviewOf(week: string, status: string) {
     <p class="status" role="status">${answers.get(week) ?? ''}</p>`
 }
 
+const REVIEWED: Record<string, string> = { approve: 'approved', cancel: 'rejected', paid: 'paid' }
+
 async function review(week: string, action: string, button: HTMLElement): Promise<void> {
   const note = byId<HTMLTextAreaElement>(`rc-note-${week}`)!
   const tell = (answer: string) => {
@@ -205,9 +207,11 @@ async function review(week: string, action: string, button: HTMLElement): Promis
   if (action === 'paid' && !hasPaid()) return
   const asked = { p_week: week, p_action: action, p_note: note.value.trim() }
   const { error } = await during(button, state.sb!.rpc('tav_referral_review', asked))
-  if (error) return tell(reasonOf(error))
+  await refreshTokens()
+  const status = tokens.data?.results.find(({ week_start }) => week_start === week)?.status
+  // Unless only the answer got lost.
+  if (error && !(wasUnreached(error) && status === REVIEWED[action])) return tell(reasonOf(error))
   note.value = ''
   answers.delete(week)
-  await refreshTokens()
   paint()
 }

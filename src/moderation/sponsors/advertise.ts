@@ -5,6 +5,7 @@ import { dropPhotos, whyNotUploaded } from '../../core/files'
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
 import { onePhoto } from '../../core/one-photo'
+import { uid } from '../../core/people'
 import { makePicker } from '../../core/picker'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
@@ -18,8 +19,6 @@ import { type Asked, fullLink, type Problem, problemWithEnquiry } from './rules'
 
 /** "Tavro for Business": what the town offers, and the form that asks for it. */
 const enquiry = {
-  /** The enquiry's own, until it has arrived. */
-  id: crypto.randomUUID(),
   group: 'advert' as Group,
   problem: null as Problem | null,
   busy: '',
@@ -41,7 +40,7 @@ const fields = keptForm('business enquiry', () => ({ ...EMPTY, preferred_start: 
 const photos = makePicker(2, renderPlace, 'business enquiry logo')
 
 export function forgetEnquiry(): void {
-  Object.assign(enquiry, { id: crypto.randomUUID(), group: 'advert', problem: null, busy: '', sent: false })
+  Object.assign(enquiry, { group: 'advert', problem: null, busy: '', sent: false })
   photos.clear()
 }
 
@@ -261,7 +260,7 @@ async function send(event: Event): Promise<void> {
   const problem = problemWithEnquiry(asked)
   if (problem) return tell('', problem)
 
-  const { id } = enquiry
+  const sender = uid()
   let uploaded: string[] = []
   if (photos.count && isRegistered()) {
     tell('Uploading logo…')
@@ -276,14 +275,14 @@ async function send(event: Event): Promise<void> {
   const offer = chosen()
   const failure = await sendEnquiry({
     ...asked,
-    id,
+    id: fields.rowId,
     notes: notesFor(offer, asked.notes),
     weeks: offer.weeks,
     placement: 'banner',
     logo: uploaded[0] ?? '',
   })
   // Somebody else signed in meanwhile.
-  if (id !== enquiry.id) return
+  if (sender !== uid()) return
   if (failure) {
     // Without an answer the request may have arrived, with this logo.
     if (failure.refused) void dropPhotos(uploaded)
@@ -292,7 +291,7 @@ async function send(event: Event): Promise<void> {
 
   fields.forget()
   photos.clear()
-  Object.assign(enquiry, { id: crypto.randomUUID(), sent: true })
+  enquiry.sent = true
   tell('')
   byId('adDone')?.scrollIntoView({ block: 'center' })
 }

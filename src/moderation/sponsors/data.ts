@@ -68,8 +68,9 @@ const UNHEARD: Failure = { message: 'Check your connection and try again.', refu
 export async function saveSpot(id: string, spot: Spot, isNew: boolean): Promise<Failure | null> {
   if (isNew) {
     const { row, refused } = await storeRow('sponsors', { id, ...spot })
-    if (row) return null
-    return refused ? { message: refused, refused: true } : UNHEARD
+    if (!row) return refused ? { message: refused, refused: true } : UNHEARD
+    // An earlier try had arrived, or another moderator was faster.
+    if (!Object.entries(spot).some(([name, value]) => row[name as keyof Spot] !== value)) return null
   }
   return failureOf(await state.sb!.from('sponsors').update(spot).eq('id', id).select('id'))
 }
@@ -90,8 +91,16 @@ export const pauseSponsor = async (id: string, paused: boolean) =>
 export const deleteSponsor = async (id: string) =>
   rowsChanged(await state.sb!.from('sponsors').delete().eq('id', id).select('id'))
 
+/** Only what still waits; the same decision may come twice. */
 export const decide = async (id: string, status: 'approved' | 'declined', sponsor_id: string | null = null) =>
-  rowsChanged(await state.sb!.from('ad_requests').update({ status, sponsor_id }).eq('id', id).select('id'))
+  rowsChanged(
+    await state
+      .sb!.from('ad_requests')
+      .update({ status, sponsor_id })
+      .eq('id', id)
+      .in('status', ['pending', status])
+      .select('id'),
+  )
 
 export type NewEnquiry = Omit<Enquiry, 'created_at' | 'status' | 'sponsor_id'>
 

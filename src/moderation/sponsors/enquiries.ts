@@ -84,6 +84,9 @@ const declining = (id: string) => html`<div class="notice err">
 
 // ---- Decisions
 
+/** By another moderator, or by this one and the answer got lost. */
+const ANSWERED = 'This enquiry has been answered already.'
+
 const waiting = (id: string) => book.read?.enquiries.find((one) => one.id === id)
 
 export function approveEnquiry(id: string): void {
@@ -102,16 +105,17 @@ export async function closeService(id: string, button: HTMLElement): Promise<voi
     box?.focus()
     return toast('Confirm you have contacted the requester and recorded the agreed outcome first.')
   }
-  if (!(await during(button, decide(id, 'approved'))))
-    return toast('Could not update this enquiry. Try again.')
+  const isDone = await during(button, decide(id, 'approved'))
   await reload()
+  if (!isDone) return toast(waiting(id) ? 'Could not update this enquiry. Try again.' : ANSWERED)
   toast('Enquiry marked handled. No advert was published.')
 }
 
 export async function declineEnquiry(id: string, button: HTMLElement): Promise<void> {
-  if (!(await during(button, decide(id, 'declined'))))
-    return toast('Could not decline this request. Try again.')
-  ask(null)
+  const isDone = await during(button, decide(id, 'declined'))
   await reload()
+  if (!isDone && waiting(id)) return toast('Could not decline this request. Try again.')
+  ask(null)
+  if (!isDone) return toast(ANSWERED)
   toast('Request declined')
 }

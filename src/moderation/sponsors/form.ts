@@ -17,7 +17,8 @@ type Filled = Spot & { paid: boolean }
 
 /** The open form: a new sponsor, a stored one, or one that a business has asked for. */
 interface Open {
-  id: string
+  /** Of a new one only when it is sent. */
+  id?: string
   /** The database has no row of this id yet. */
   isNew: boolean
   enquiry?: Enquiry
@@ -33,7 +34,7 @@ let open: Open | null = null
 
 function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enquiry'>): void {
   // A new sponsor is one and the same until it is saved.
-  const place = `sponsor ${about.enquiry?.id ?? (about.isNew ? 'new' : about.id)}`
+  const place = `sponsor ${about.id ?? 'new'}`
   open = {
     ...about,
     fields: keptForm<Filled>(place, () => ({ ...about.stored, paid: false })),
@@ -52,7 +53,6 @@ export function newSponsor(): void {
   const starts_on = localToday()
   const ends_on = daysAfter(starts_on, 30)
   openForm({
-    id: crypto.randomUUID(),
     isNew: true,
     title: 'Add a sponsor',
     stored: { name: '', tagline: '', link_url: '', placement: 'banner', starts_on, ends_on, logo: '' },
@@ -69,7 +69,8 @@ export function editSponsor(id: string): void {
 
 export function reviewEnquiry(enquiry: Enquiry): void {
   openForm({
-    id: crypto.randomUUID(),
+    // One enquiry becomes one sponsor, whoever schedules it.
+    id: enquiry.id,
     isNew: true,
     enquiry,
     title: `Approve ad: ${enquiry.business}`,
@@ -206,16 +207,17 @@ async function save(event: Event): Promise<void> {
   }
 
   wait('Saving…')
-  const failure = await saveSpot(form.id, spot, form.isNew)
+  const id = form.id ?? form.fields.rowId
+  const failure = await saveSpot(id, spot, form.isNew)
   if (failure) {
     // Without an answer the spot may be stored, and shows this logo.
     if (failure.refused) void dropPhotos(uploaded)
     return tell(`The sponsor was not saved: ${failure.message}`)
   }
   const wasNew = form.isNew
-  form.isNew = false
+  Object.assign(form, { id, isNew: false })
   if (form.stored.logo && form.stored.logo !== spot.logo) void dropPhotos([form.stored.logo])
-  if (form.enquiry && !(await decide(form.enquiry.id, 'approved', form.id))) {
+  if (form.enquiry && !(await decide(form.enquiry.id, 'approved', id))) {
     return tell('The sponsor is saved, but the enquiry could not be marked as approved. Save again.')
   }
 

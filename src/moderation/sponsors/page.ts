@@ -110,18 +110,20 @@ export async function pauseSpot(id: string, button: HTMLElement): Promise<void> 
   const sponsor = stored(id)
   if (!sponsor) return
   const { name, paused } = sponsor
-  if (!(await during(button, pauseSponsor(id, !paused))))
-    return toast('Could not change this sponsor. Try again.')
+  const isChanged = await during(button, pauseSponsor(id, !paused))
   await reload()
+  // Where the answer got lost, what is read next tells whether it was done.
+  if (!isChanged && stored(id)?.paused !== !paused) return toast('Could not change this sponsor. Try again.')
   toast(paused ? `${name} is showing again` : `${name} is paused`)
 }
 
 export async function deleteSpot(id: string, button: HTMLElement): Promise<void> {
   const sponsor = stored(id)
   if (!sponsor) return
-  if (!(await during(button, deleteSponsor(id)))) return toast('Could not delete this sponsor. Try again.')
+  const isDeleted = await during(button, deleteSponsor(id))
+  await reload()
+  if (!isDeleted && stored(id)) return toast('Could not delete this sponsor. Try again.')
   if (sponsor.logo) void dropPhotos([sponsor.logo])
   ask(null)
-  await reload()
   toast('Sponsor deleted')
 }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
 
 const openSponsors = async (page: Page) => {
   await page.goto('/')
@@ -14,7 +14,9 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   town,
   page,
   memberPage,
+  faults,
 }) => {
+  faults.expect(/ERR_FAILED .*ad_requests|status of 409 .*(ad_requests|sponsors)/)
   const moderator = await memberPage(await town.member({ moderator: true }))
   const entry = await openSponsors(moderator)
 
@@ -35,6 +37,12 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await owner.getByLabel('WhatsApp number').fill('0803 123 4567')
   await owner.getByLabel('Website, Instagram').fill('ferun.example')
   await owner.getByLabel('Short message').fill('10% off repairs')
+  // It has arrived, but nobody hears of it, and the phone loads the page anew.
+  await loseAnswers(owner, '**/rest/v1/ad_requests*')
+  await owner.getByRole('button', { name: 'Send request' }).click()
+  await expect(owner.getByText('Check your connection and try again.')).toBeVisible()
+  await owner.unrouteAll()
+  await owner.reload()
   await owner.getByRole('button', { name: 'Send request' }).click()
   await expect(owner.getByText('Request received. Thank you!')).toBeVisible()
 
@@ -50,8 +58,15 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await moderator.getByRole('button', { name: 'Review & schedule' }).click()
   await expect(moderator.getByLabel(/I have confirmed payment/)).not.toBeChecked()
   await moderator.getByLabel(/I have confirmed payment/).check()
-  await moderator.getByRole('button', { name: 'Save sponsor' }).click()
-  await expect(moderator.getByText('Ad approved and scheduled')).toBeVisible()
+  const colleague = await memberPage(await town.member({ moderator: true }))
+  await (await openSponsors(colleague)).click()
+  await colleague.getByRole('button', { name: 'Review & schedule' }).click()
+  await colleague.getByLabel(/I have confirmed payment/).check()
+  for (const one of [moderator, colleague]) {
+    await one.getByRole('button', { name: 'Save sponsor' }).click()
+    await expect(one.getByText('Ad approved and scheduled')).toBeVisible()
+  }
+  expect(await town.sql('select from sponsors')).toHaveLength(1)
   await expect(moderator.getByText('Business enquiries waiting')).toBeHidden()
 
   await page.goto('/')

@@ -70,10 +70,14 @@ function publish(event: Event): void {
       This updates the welcome text, tagline and community notice for visitors on desktop and mobile.
     </p>`,
     async act() {
-      await control('site_save', { kind: 'settings', settings })
+      const row = (desk.data as Row[]).find((one) => one.kind === 'settings')!
+      // The others may have been changed by somebody else meanwhile.
+      const changed = Object.entries(settings).filter(
+        ([name, value]) => row.settings[name as keyof Wording] !== value,
+      )
+      await control('site_save', { kind: 'settings', settings: Object.fromEntries(changed) })
       // What comes back now is what was typed; until then nothing in the form changes.
-      const row = (desk.data as Row[]).find((one) => one.kind === 'settings')
-      Object.assign(row!, { settings })
+      Object.assign(row, { settings })
       texts.forget()
       published()
       say('Website text published.')
