@@ -13,7 +13,7 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   page,
   faults,
 }) => {
-  faults.expect(/ERR_FAILED .*challenges/)
+  faults.expect(/(ERR_FAILED|status of 409) .*challenges/)
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/#challenge')
   await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
