@@ -6,7 +6,7 @@ import type { Session, Statement, Use } from './database/session.ts'
 import { templateFor } from './database/template.ts'
 import type { Caller, CallerOptions, Database, Query } from './ground.ts'
 
-export interface DatabaseOptions {
+interface DatabaseOptions {
   /** Folder of the kept data, or `memory` to keep nothing. */
   dataDir: string
   /** Address of a PostgreSQL to use in place of the embedded one. */

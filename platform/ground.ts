@@ -28,7 +28,7 @@ export interface Database {
   close(): Promise<void>
 }
 
-export interface ServiceOptions {
+interface ServiceOptions {
   patient?: boolean
   /** Milliseconds that a statement may take, on the embedded database. */
   timeLimit?: number

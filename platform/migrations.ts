@@ -84,7 +84,7 @@ async function readSql(path: string, version: string): Promise<SqlFile> {
 }
 
 /** A migration is what it does: comments, blank lines and how its lines are set in may change at any time. */
-export const withoutComments = (text: string) =>
+const withoutComments = (text: string) =>
   text
     .match(/\be'(?:[^'\\]|\\.|'')*'|'[^']*'|"[^"]*"|--[^\n]*|\/\*.*?\*\/|[\w$]+|\S/gis)
     ?.filter((piece) => !/^(--|\/\*)/.test(piece))

@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
 /** The address and key by which the page finds its backend. */
-export interface Backend {
+interface Backend {
   backendUrl: string
   anonKey: string
   /** Public half of the key pair for web pushes. */
@@ -99,10 +99,7 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
  * The one place for what the page may load and talk to. Styles may stand in a `style` attribute, scripts nowhere
  * but in files; the unbuilt page also gets its styles from scripts.
  */
-export function securityHeaders(
-  { backendUrl, roomUrl = backendUrl }: Backend,
-  page: 'built' | 'unbuilt' = 'built',
-) {
+function securityHeaders({ backendUrl, roomUrl = backendUrl }: Backend, page: 'built' | 'unbuilt' = 'built') {
   const services = [...new Set([backendUrl, roomUrl].map(everyWayTo))].join(' ')
   const captcha = 'https://challenges.cloudflare.com'
   const policy: Record<string, string> = {

@@ -6,7 +6,7 @@ import type { Database } from '../ground.ts'
 
 const folder = join(import.meta.dirname, '../../node_modules/.cache/town')
 
-export interface Template {
+interface Template {
   /** Folder of a finished database, if there is one. */
   copy?: string
   /** Keeps a copy of this database for the next, unless there is one. */

@@ -12,7 +12,7 @@ export interface Change {
 }
 
 /** What a page is told of a change. */
-export interface News {
+interface News {
   schema: string
   table: string
   type: Change['type']
@@ -49,7 +49,7 @@ export async function publishedTables(database: Database): Promise<Set<string>> 
 }
 
 /** Listeners with the same rights, and the changes that any of them asked for. */
-export interface Audience {
+interface Audience {
   caller: Caller
   changes: Change[]
 }

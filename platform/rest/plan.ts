@@ -63,7 +63,7 @@ export interface Posted {
   columns: string[]
 }
 
-export interface Insert extends Posted {
+interface Insert extends Posted {
   /** Columns that tell a duplicate, and what to do with one. */
   duplicates?: { columns: string[]; merge: boolean }
   /** Left-out columns get their default in place of null. */

@@ -7,7 +7,7 @@ import type { Draft } from './tagged'
 type Typed = Record<string, string>
 
 /** A form whose answers become a post. Nothing is public until the member has checked and published it in the composer. */
-export interface PostForm<Fields extends Typed> {
+interface PostForm<Fields extends Typed> {
   /** Under this name the answers are kept until the composer has taken them. */
   name: string
   head: Pick<DialogOptions, 'title' | 'label' | 'closeLabel'>

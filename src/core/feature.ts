@@ -134,7 +134,7 @@ export interface Change {
 }
 
 /** A function, with its order among others when that matters: those without one come last. */
-export type Addition<Show> = Show | [order: number, show: Show]
+type Addition<Show> = Show | [order: number, show: Show]
 
 /**
  * Where places show what other features add. The place writes `added('profile', member)` among its markup; each feature

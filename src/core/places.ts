@@ -59,7 +59,7 @@ export function openAddress(address: string): boolean {
 }
 
 /** The place that an address names, and the id in it. */
-export function placeAt(address: string): { place: Located; id: string | null } | null {
+function placeAt(address: string): { place: Located; id: string | null } | null {
   const exact =
     places.find((place) => place.address === address && !place.closed) ??
     (address ? placeNamed(address) : undefined)

@@ -45,7 +45,7 @@ export interface Person {
 }
 
 /** What only moderators read of a member. */
-export interface MemberDetails {
+interface MemberDetails {
   fullName: string
   phone: string
   ageGroup: string
@@ -59,7 +59,7 @@ export interface Suspension {
   reason: string
 }
 
-export interface Warning {
+interface Warning {
   id: string
   message: string
   created_at: string

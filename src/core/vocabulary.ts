@@ -1,4 +1,4 @@
-export interface Category {
+interface Category {
   id: 'challenges' | 'discussion' | 'shoutouts'
   name: string
   blurb: string
@@ -26,8 +26,6 @@ export const INTERESTS = [
   'Faith & youth fellowship',
   'Agriculture',
 ]
-
-export const AGES = ['Under 18', '18–24', '25–30', '31–35', 'Over 35']
 
 /** The public bucket of post and comment media, profile photos and logos. */
 export const BUCKET = 'photos'

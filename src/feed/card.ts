@@ -113,13 +113,13 @@ function firstMedium({ id, images, authorId }: Thread) {
 /** The comments under a card, once a tap has opened them. Their code comes later than the first cards. */
 export const cardTalk = { section: (_post: Thread, _scope: string): unknown => nothing }
 
-export const feedFooter = (post: Thread, scope: string) =>
+const feedFooter = (post: Thread, scope: string) =>
   html`${feedTools(post)}${socialLine(post)}${actions(post, scope)}${cardTalk.section(post, scope)}`
 
 const tool = (name: string, sign: string, label: string) =>
   html`<button class="mobile-menu-item" type="button" data-feed-tool=${name}>${icon(sign)}${label}</button>`
 
-export const feedTools = (post: Thread) => html`
+const feedTools = (post: Thread) => html`
   <details class="post-more">
     <summary aria-label="Post options">•••</summary>
     <div class="drop">${[

@@ -51,7 +51,7 @@ export interface Repost {
   created_at: string
 }
 
-export interface BoardItem {
+interface BoardItem {
   key: string
   post: Thread
   repost?: Repost
@@ -88,7 +88,7 @@ export function boardItems(
 
 // ---- Videos behind the links of a text
 
-export type LinkedVideo = { youtube: string } | { file: string }
+type LinkedVideo = { youtube: string } | { file: string }
 
 /** The videos that a text links to, in order. Only its first four different links are looked at. */
 export function linkedVideos(text: string): LinkedVideo[] {

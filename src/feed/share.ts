@@ -11,7 +11,7 @@ import { hasTitle, isVisible } from './rules'
 export const feedPostUrl = (id: string) => `${publicUrl()}/#post-${encodeURIComponent(id)}`
 
 /** Where a post can be shared, with what is written beside the link. */
-export function feedShareLinks(post: Thread) {
+function feedShareLinks(post: Thread) {
   const url = feedPostUrl(post.id)
   const about = hasTitle(post) ? post.title : post.body.slice(0, 180) || 'A community update'
   const caption = `${about} · Tavro Arkelo`

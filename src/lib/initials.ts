@@ -1,15 +1,6 @@
 import { esc } from './text'
 
-export const PALETTE = [
-  '#0B2447',
-  '#17573A',
-  '#1D4C8A',
-  '#8C5A0E',
-  '#4E5D70',
-  '#5B3F95',
-  '#2D6A6A',
-  '#7A3B2E',
-]
+const PALETTE = ['#0B2447', '#17573A', '#1D4C8A', '#8C5A0E', '#4E5D70', '#5B3F95', '#2D6A6A', '#7A3B2E']
 
 /** The address of a picture with a member's initials. The colour belongs to the id, whatever the name. */
 export function avatar(id: string, name: string): string {

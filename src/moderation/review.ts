@@ -94,7 +94,7 @@ const failure = html`<div class="fail" role="alert">
 // ---- Held and reported things
 
 /** `key` names the group of reports that the item stands for. */
-export const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) => html`
+const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) => html`
   <article class="rev-item">
     <p class="who-line">
       <b>${item.authorId ? nameOf(item.authorId) : 'Unknown'}</b>${item.authorId ? vbadge(item.authorId) : nothing}

@@ -122,7 +122,7 @@ export const basket = (x: number, y: number, half: number) =>
     `M${x - half * 0.95} ${y + half * 0.22}h${half * 1.9}M${x - half * 0.8} ${y + half * 0.48}h${half * 1.6}M${x} ${y}v${half * 0.84}M${x - half * 0.5} ${y}l${half * 0.16} ${half * 0.78}M${x + half * 0.5} ${y}l${-half * 0.16} ${half * 0.78}`,
   )
 
-export interface Looks {
+interface Looks {
   skin?: string
   top?: string
   /** Trousers; without them a long dress or wrapper. */

@@ -10,7 +10,7 @@ type Row = Database['public']['Tables']['town_events']['Row']
 
 const COLUMNS = 'id,kind,title,starts_at,ends_at,place,details,status,created_by,price_kobo'
 
-export const toEvent = (row: Row): TownEvent => ({
+const toEvent = (row: Row): TownEvent => ({
   id: row.id,
   kind: row.kind,
   title: row.title,
@@ -42,7 +42,7 @@ export async function readNext(): Promise<TownEvent | null | undefined> {
   return error ? undefined : data[0] ? toEvent(data[0]) : null
 }
 
-export interface Total {
+interface Total {
   coming: number
   nigeria: number
   abroad: number

@@ -34,7 +34,7 @@ export const FROM = [
   ['abroad', 'From abroad'],
 ] as const
 
-export type Times = Pick<TownEvent, 'startsAt' | 'endsAt'>
+type Times = Pick<TownEvent, 'startsAt' | 'endsAt'>
 
 export const endOf = ({ startsAt, endsAt }: Times) => endsAt ?? startsAt + 3 * HOUR
 export const isPast = (event: Times, now = Date.now()) => endOf(event) < now

@@ -16,7 +16,7 @@ declare global {
     TavroFamily: typeof TavroFamily
   }
 }
-export const TavroFamily = { sync: renderPlace }
+const TavroFamily = { sync: renderPlace }
 expose('TavroFamily', TavroFamily)
 
 // Somebody asks, answers or leaves.

@@ -23,7 +23,7 @@ async function sync(): Promise<void> {
   if (!heritage.archive) await load()
 }
 
-export const TavroHeritage = { sync }
+const TavroHeritage = { sync }
 
 declare global {
   interface Window {

@@ -15,7 +15,7 @@ export const COLLECTIONS = {
   customs: 'Food, dress & customs',
   landmarks: 'Explore Arkelo',
 }
-export type Collection = keyof typeof COLLECTIONS
+type Collection = keyof typeof COLLECTIONS
 
 /** Kinds of account, each with its name and the colour of its tag. */
 export const ACCOUNTS = {
@@ -134,7 +134,7 @@ export const TYPES = Object.keys(ENDINGS)
 export const typeOf = ({ type }: Blob) => (type === 'audio/x-m4a' ? 'audio/mp4' : type)
 export const endingOf = (file: Blob) => ENDINGS[typeOf(file)]
 export const kindOf = (file: Blob) => file.type.split('/')[0] as Kind
-export const MOST_FILES = 2
+const MOST_FILES = 2
 export const MOST_PHOTO_BYTES = 2 * MB
 
 /** Why a contribution cannot be sent as it stands, and the field that says so. */

@@ -17,7 +17,7 @@ declare global {
     TavroProfessional: typeof TavroProfessional
   }
 }
-export const TavroProfessional = { sync: renderPlace }
+const TavroProfessional = { sync: renderPlace }
 expose('TavroProfessional', TavroProfessional)
 
 const signIn = () => window.TavroCommunity.signIn()

@@ -19,7 +19,7 @@ declare global {
     TavroTalent: typeof TavroTalent
   }
 }
-export const TavroTalent = { sync: renderPlace }
+const TavroTalent = { sync: renderPlace }
 expose('TavroTalent', TavroTalent)
 
 const share = () =>

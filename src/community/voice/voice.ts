@@ -15,7 +15,7 @@ declare global {
     TavroVoice: typeof TavroVoice
   }
 }
-export const TavroVoice = { sync: renderPlace }
+const TavroVoice = { sync: renderPlace }
 expose('TavroVoice', TavroVoice)
 
 const write = (type: string) =>

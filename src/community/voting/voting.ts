@@ -17,7 +17,7 @@ declare global {
   }
 }
 /** Members ask the community a question, and vote once. */
-export const TavroVoting = { sync: renderPlace }
+const TavroVoting = { sync: renderPlace }
 expose('TavroVoting', TavroVoting)
 
 // Nobody is told of a vote, so the page looks by itself, and never while the member is about to decide something.

@@ -29,7 +29,7 @@ export interface Registered {
 }
 
 /** Everybody who has registered, newest first. */
-export function memberRows(): Registered[] {
+function memberRows(): Registered[] {
   const today = localToday()
   return [...state.people]
     .map(([id, one]): Registered => {

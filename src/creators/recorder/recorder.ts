@@ -9,7 +9,7 @@ import { drawFrame, HEIGHT, type Tile, WIDTH } from './picture'
 
 // Records a call or a show on the member's own device, as one video file that they save. Nothing is uploaded.
 
-export interface RecordingOptions {
+interface RecordingOptions {
   /** Asked at every frame: whoever comes later is heard from then on. */
   audioTracks?: MediaStreamTrack[] | (() => MediaStreamTrack[])
   videos?: () => (Tile | Tile['video'])[]
@@ -18,7 +18,7 @@ export interface RecordingOptions {
   onStop?: (file: Blob) => void
 }
 
-export interface Recording {
+interface Recording {
   /** Gives the file; also when it has ended by itself. */
   stop(): Promise<Blob>
 }

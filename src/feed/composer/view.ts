@@ -5,7 +5,7 @@ import { PHOTOS } from '../../core/picker'
 import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 
-export interface Composer {
+interface Composer {
   body: string
   /** Media are being prepared, edited, filmed or published: nothing else may begin. */
   locked: boolean
@@ -22,7 +22,7 @@ export interface Composer {
   location: unknown
 }
 
-export interface ComposerAct {
+interface ComposerAct {
   typed(event: Event): void
   choose(event: Event): void
   film(): void

@@ -19,7 +19,7 @@ export const SHAPES = [
   { name: 'Landscape', value: 1.77777778 },
 ]
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }

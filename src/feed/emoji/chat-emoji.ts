@@ -29,7 +29,7 @@ const isOpen = () => panel()?.hidden === false
 const mayWrite = () => byId('chatForm')?.hidden === false && box()?.disabled === false
 
 /** The picker of a community chat room. It closes with each emoji, since a message goes out soon after. */
-export const TavroChatEmoji = {
+const TavroChatEmoji = {
   close() {
     if (!isOpen()) return
     panel()!.hidden = true

@@ -14,7 +14,7 @@ import { reopened, valid } from './saved'
 import { type AyoScreen, mayChoose, names, screen } from './view'
 
 /** The rules of Ayò as plain functions: a game and a pit in, the next game out. */
-export const TavroAyoEngine = { start, legal, play, choose, valid, side }
+const TavroAyoEngine = { start, legal, play, choose, valid, side }
 
 /** How long the computer seems to think. */
 const THINKS = 650

@@ -4,7 +4,7 @@ export const QUARTERS = ['Kuve', 'Soriba', 'Ferun', 'Meleku'] as const
 export type Quarter = (typeof QUARTERS)[number]
 export type Mode = 'computer' | 'friend'
 
-export interface AyoSave {
+interface AyoSave {
   state: AyoState
   mode: Mode
   quarter: Quarter

@@ -6,7 +6,7 @@ export const COLOURS = ['Red', 'Green', 'Gold', 'Blue'] as const
 
 /** Progress of a token along its own colour's way. */
 export const YARD = -1
-export const LAST_ON_TRACK = 50
+const LAST_ON_TRACK = 50
 export const HOME = 56
 
 /** The 52 shared squares in the order of travel. Each colour starts 13 squares after the one before it. */

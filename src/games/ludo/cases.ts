@@ -4,7 +4,7 @@ import type { LudoGame } from './rules'
  * What the rules of Ludo make of a throw or a move. The page plays by `rules.ts` and online rooms by the database,
  * so both are held to this one table.
  */
-export interface LudoCase {
+interface LudoCase {
   name: string
   /** Tokens in order of play; seat i plays colour i. A missing player has left. */
   tokens: (number[] | null)[]

@@ -59,7 +59,7 @@ export const TavroLudoDice3D = {
 }
 
 /** Right, left, top, bottom, front and back of a die that shows a value. Opposite faces add up to seven. */
-export function sides(value: number): number[] {
+function sides(value: number): number[] {
   const [right, top] = [1, 2, 3].filter((face) => face !== value && face !== 7 - value) as [number, number]
   return [right, 7 - right, top, 7 - top, value, 7 - value]
 }

@@ -39,7 +39,7 @@ const room = onlineRoom<LudoRoom>({
   },
 })
 
-export const TavroLudoEngine = {
+const TavroLudoEngine = {
   HOUSES,
   COLOURS,
   ROUTE,

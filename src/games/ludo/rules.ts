@@ -1,6 +1,6 @@
 import { HOME, SAFE, square, YARD } from './board'
 
-export interface LudoPlayer {
+interface LudoPlayer {
   uid: string
   name: string
   house: string

@@ -7,7 +7,7 @@ import { centreDice, type DieButton, type Tumble } from './dice'
 import { type LudoGame, legal, pending } from './rules'
 import { rules } from './rules-text'
 
-export interface LudoScreen {
+interface LudoScreen {
   house: string
   colour: number
   game: LudoGame | null

@@ -18,7 +18,7 @@ import { adjacent, findMove, matches } from './sweets'
 import { type SweetScreen, screen } from './view'
 
 /** The rules of the sweet journey as plain functions: a level and two cells in, the next level out. */
-export const TavroSweetEngine = {
+const TavroSweetEngine = {
   start: (level: number, seed = Date.now()) => start(level, seed),
   swap,
   matches,

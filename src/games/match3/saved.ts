@@ -1,6 +1,6 @@
 import { type Level, valid } from './level'
 
-export interface Journey {
+interface Journey {
   /** The level on the table, or none. */
   state: Level | null
   /** The furthest stop that is open, 1 to 12. */

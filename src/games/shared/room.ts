@@ -10,7 +10,7 @@ export interface RoomRecord {
 }
 
 /** How an action ended: with the room as it is now, or with a sentence for the member. */
-export type Answer<Room> = { room: Room } | { notice: string } | { error: string }
+type Answer<Room> = { room: Room } | { notice: string } | { error: string }
 
 interface Wiring<Room> {
   /** The remote function that holds the rooms. */

@@ -4,7 +4,7 @@
  */
 import { type Card, type Config, cleanCfg, deck, type Round, type Shape, type WaitingPick } from './rules'
 
-export interface Case {
+interface Case {
   name: string
   /** The hands of Ade, Bisi and Kemi; Ade is to move unless `turn` says otherwise. */
   hands: string[]

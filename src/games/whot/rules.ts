@@ -60,7 +60,7 @@ export interface Table extends Pick<Round, 'phase' | 'shape' | 'turn'> {
   cfg?: unknown
 }
 
-export type Move = { type: 'lastcard' } | { type: 'draw' } | { type: 'play'; index: number; call?: Shape }
+type Move = { type: 'lastcard' } | { type: 'draw' } | { type: 'play'; index: number; call?: Shape }
 
 export const DEFAULT_CFG: Config = {
   mode: 'quick',

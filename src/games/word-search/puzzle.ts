@@ -16,7 +16,7 @@ export interface WordRound {
 }
 
 export const COUNT = 8
-export const HINTS = 3
+const HINTS = 3
 
 const DIRECTIONS = [
   [0, 1],

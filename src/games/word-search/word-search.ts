@@ -191,7 +191,7 @@ phone.addEventListener('change', () => {
   putDown(restored(), 'Puzzle resized. Your progress for this grid size is restored.')
 })
 
-export const ArkeloWordSearch = {
+const ArkeloWordSearch = {
   words: WORDS,
   makePuzzle: () => makePuzzle(size, unforeseen),
   path: (a: number, b: number) => path(a, b, size),

@@ -19,7 +19,7 @@ import { endWaiting } from './waiting'
 
 // Meetings are private: guests come by a link, wait until the host admits them, and get their part there.
 
-export const TavroMeetingLinks = { openLink }
+const TavroMeetingLinks = { openLink }
 
 export const TavroMeetingRoom = {
   /** What the database says of the session that is open; null until it has answered. */
@@ -30,9 +30,9 @@ export const TavroMeetingRoom = {
 }
 
 /** The invitation of a session, for its host. */
-export const TavroPrivateLive = { hostPanel, isReady }
+const TavroPrivateLive = { hostPanel, isReady }
 
-export const TavroMeetingInvite = {
+const TavroMeetingInvite = {
   /** Shares the invitation of the open session. */
   async share(): Promise<void> {
     const session = sessionNamed(openId())

@@ -20,8 +20,6 @@ let isBusy = false
 let status = ''
 let problem = ''
 
-export const chosenMember = () => chosen
-
 export function forgetModeration(): void {
   chosen = status = problem = ''
 }

@@ -1,7 +1,7 @@
 import { lagosDay, MINUTE } from '../../lib/time'
 
 /** When he last came by himself in this browser, and how often on that day. */
-export interface Visits {
+interface Visits {
   /** The town's calendar day. */
   day: string
   last: number
@@ -11,7 +11,7 @@ export interface Visits {
 export const PAUSE = 20 * MINUTE
 const MOST_A_DAY = 3
 
-export const isSeason = (now: number) => ['12', '01'].includes(lagosDay(now).slice(5, 7))
+const isSeason = (now: number) => ['12', '01'].includes(lagosDay(now).slice(5, 7))
 
 /** He comes by himself at most three times a day, and not soon again. */
 export const mayVisit = (visits: Visits | null, now: number) =>

@@ -33,10 +33,10 @@ export const TavroPrivateCalls = {
   }),
 }
 
-export const TavroCallLog = { open: openLog }
+const TavroCallLog = { open: openLog }
 
 /** The one voice call that each room and group has. */
-export const TavroRoomVoice = { join: joinVoice, leave: leaveVoice }
+const TavroRoomVoice = { join: joinVoice, leave: leaveVoice }
 
 declare global {
   interface Window {

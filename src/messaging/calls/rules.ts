@@ -13,7 +13,7 @@ export interface Info {
   recording_by?: string | null
 }
 
-export interface Participant {
+interface Participant {
   id: string
   name: string
   status: string
@@ -29,7 +29,7 @@ export interface Invitation {
   members: string[]
 }
 
-export const inCall = ({ members }: Info) => members.filter(({ status }) => status === 'accepted')
+const inCall = ({ members }: Info) => members.filter(({ status }) => status === 'accepted')
 
 /** Nobody else is there, or is being rung. */
 export const isAlone = ({ members }: Info) =>

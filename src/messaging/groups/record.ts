@@ -10,7 +10,7 @@ export interface Question {
 }
 
 /** Members to invite, and the search that finds them. */
-export interface Picker {
+interface Picker {
   search: string
   /** Null until the answer has come. */
   found: Candidate[] | null

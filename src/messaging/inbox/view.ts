@@ -5,7 +5,7 @@ import { fmtHere } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { isRequest, leadOf, type Notice, titleOf } from './rules'
 
-export interface Panel {
+interface Panel {
   isMember: boolean
   /** Null until they have come. */
   notices: Notice[] | null

@@ -61,7 +61,7 @@ export default {
   links: { '#chat-': followRoomLink },
 } satisfies Feature
 
-export function renderChat(): void {
+function renderChat(): void {
   const room = isRegistered() ? groupOf(chat.room) : undefined
   document.body.classList.toggle('chat-open', state.view === 'chat' && Boolean(room))
   if (state.view !== 'chat') return
@@ -137,7 +137,7 @@ window.addEventListener('popstate', ({ state: entry }) => {
 })
 
 /** From a card, the floating button, a notice or a link: to that room, or to where something new is. */
-export async function openChatRoomFromAlert(slug = ''): Promise<void> {
+async function openChatRoomFromAlert(slug = ''): Promise<void> {
   const wanted = slug || unreadRoom()
   go('chat')
   if (chat.groupsLoaded !== true) await loadGroups()

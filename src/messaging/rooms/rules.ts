@@ -67,7 +67,7 @@ export function linesOf(messages: Message[], now = Date.now()): Line[] {
 }
 
 /** "Today", "Yesterday", then "Sat, 12 Dec", on the device's own calendar. */
-export function dayName(time: number, now = Date.now()): string {
+function dayName(time: number, now = Date.now()): string {
   const date = new Date(time)
   const today = new Date(now)
   const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)

@@ -19,7 +19,7 @@ export const TYPES: Record<string, string> = {
   poll: 'Poll answer',
 }
 
-export type Phase = keyof typeof PHASES
+type Phase = keyof typeof PHASES
 export const PHASES = {
   scheduled: 'Coming up',
   open: 'Open now',

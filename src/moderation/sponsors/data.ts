@@ -58,7 +58,7 @@ export async function readBook(): Promise<Book | null> {
 }
 
 /** Why something is not stored. `refused` when the database has said so: then it is certain. */
-export interface Failure {
+interface Failure {
   message: string
   refused: boolean
 }
@@ -102,7 +102,7 @@ export const decide = async (id: string, status: 'approved' | 'declined', sponso
       .select('id'),
   )
 
-export type NewEnquiry = Omit<Enquiry, 'created_at' | 'status' | 'sponsor_id'>
+type NewEnquiry = Omit<Enquiry, 'created_at' | 'status' | 'sponsor_id'>
 
 /** Nobody but moderators reads an enquiry again, so that it has arrived shows only when its id is taken. */
 export async function sendEnquiry(enquiry: NewEnquiry): Promise<Failure | null> {

@@ -12,7 +12,7 @@ export type Spot = Pick<
 
 // Days are written as `2026-12-05`, so they compare as text.
 
-export type Standing = 'live' | 'paused' | 'scheduled' | 'ended'
+type Standing = 'live' | 'paused' | 'scheduled' | 'ended'
 
 export function standing({ paused, starts_on, ends_on }: Sponsor, today: string): Standing {
   if (paused) return 'paused'

@@ -21,7 +21,7 @@ export async function activeListing(id: string): Promise<Listing | null> {
   return (await listings().eq('id', id).eq('status', 'active').maybeSingle().throwOnError()).data
 }
 
-export interface News {
+interface News {
   /** To ask with next time. */
   until: string
   listings: Listing[]

@@ -25,7 +25,7 @@ export const UNITS = [
 ] as const
 
 /** What cocoa and timber traders tell beside the rest. */
-export const EXPORT_DETAILS = [
+const EXPORT_DETAILS = [
   ['origin', 'Origin'],
   ['specification', 'Quality / specification'],
   ['packing', 'Packing'],

@@ -55,7 +55,7 @@ export function useTyped(mode: Mode): void {
 
 export const scanCode = (mode: Mode) => TavroScanner.open((code) => useCode(code, mode))
 
-export function useCode(value: string, mode: Mode): void {
+function useCode(value: string, mode: Mode): void {
   attempt(() => {
     const code = codeOf(value)
     if (till.form?.kind === 'product') return putCode(code)

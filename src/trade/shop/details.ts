@@ -95,7 +95,7 @@ export function shopView() {
   </section>`
 }
 
-export const logoPreview = (address: string) =>
+const logoPreview = (address: string) =>
   isLogo(address)
     ? html`<img class="pos-logo" src=${address} alt="Shop logo" width="80" height="80" />`
     : nothing

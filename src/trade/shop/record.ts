@@ -14,7 +14,7 @@ export type OpenForm =
   /** `expected` is the stock that the member saw when the form opened. */
   | { kind: 'stock'; id: string; expected: number }
 
-export interface Payment {
+interface Payment {
   customer: string
   method: Method
   /** What was received, where somebody has typed it; else the total. */

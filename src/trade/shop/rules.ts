@@ -107,7 +107,7 @@ export const time = (iso: string) => `${fmtDate(ms(iso), TIME, 'en-NG')} WAT`
 export const typed = (kobo: number, decimals = 2) =>
   decimals ? (kobo / 100).toFixed(decimals) : String(kobo / 100)
 
-export const UNCHECKED = 'Could not save. Check your connection and try again.'
+const UNCHECKED = 'Could not save. Check your connection and try again.'
 
 interface Failure {
   code?: string

@@ -26,7 +26,7 @@ declare global {
 }
 
 /** A member's own shop: its till, stock and receipts. */
-export const TavroPOS = {
+const TavroPOS = {
   /** Keeps the till in step with who is here, and draws it while they look at it. */
   sync(): void {
     const isOpen = state.view === 'pos'
