@@ -105,8 +105,17 @@ test('two members settle a matter: each tells their side unseen, and both accept
   await plan(other).fill('Bankole mends the step by Sunday.')
   await accept(other).click()
   await expect(other.getByText('Share your revised wording or clear that draft')).toBeVisible()
+  // What is written while the plan is on its way stays.
+  const writeOn = async (route: Route) => {
+    await plan(other).fill('I bring the wood.')
+    await route.continue()
+  }
+  await other.route('**/rpc/tav_ground', writeOn, { times: 1 })
   await press(other, 'Share proposed plan')
-  await expect(plan(other)).toHaveValue('')
+  await expect(other.getByText('Bankole O.: not accepted yet')).toBeVisible()
+  await expect(other.getByText('Bankole mends the step by Sunday.')).toBeVisible()
+  await expect(plan(other)).toHaveValue('I bring the wood.')
+  await plan(other).fill('')
   await expect(one.getByText('Abeni O.: not accepted yet')).toBeVisible()
   await shot(one, 'ground-plan')
   await expectAccessible(one, '#commonGroundView')

@@ -95,6 +95,7 @@ export async function step(
 ): Promise<void> {
   if (ground.busy || !requireProfile()) return
   const member = uid()
+  const sent = typedHere().text
   steps++
   Object.assign(ground, { busy: true, status: '' })
   renderPlace()
@@ -103,7 +104,8 @@ export async function step(
     if (member !== uid()) return
     Object.assign(ground, { id: answer.id, data: answer, fault: '' })
     if (name === 'statement') typed[answer.id] = { text: typedHere().text }
-    if (name === 'plan') typed[answer.id] = { ...typedHere(), text: '' }
+    // On a slow line the member may have written on.
+    if (name === 'plan' && typedHere().text === sent) typed[answer.id] = { ...typedHere(), text: '' }
   } catch (error) {
     // The room may have moved on meanwhile.
     isMissed = true

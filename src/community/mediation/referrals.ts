@@ -81,12 +81,14 @@ function say(message: string): void {
 
 // ---- Steps
 
-/** One at a time; what it gives is dropped when another member is here by then. */
+/** One at a time; what it gives is dropped when another member is here by then, or another room is open. */
 async function act<Answer>(name: string, data: object, take: (answer: Answer) => void, referral?: string) {
   if (referrals.busy) return
   const member = uid()
+  const room = ground.id
+  const isHere = () => member === uid() && (room === ground.id || Boolean(referral))
   const asked = {
-    room: referral ? null : ground.id,
+    room: referral ? null : room,
     referral: referral ?? referrals.referral?.id ?? null,
     data,
   }
@@ -95,9 +97,9 @@ async function act<Answer>(name: string, data: object, take: (answer: Answer) =>
   say('')
   try {
     const answer = await refer<Answer>(name, asked)
-    if (member === uid()) take(answer)
+    if (isHere()) take(answer)
   } catch (error) {
-    if (member === uid()) referrals.message = (error as Error).message
+    if (isHere()) referrals.message = (error as Error).message
   }
   if (member !== uid()) return
   referrals.busy = false

@@ -1,9 +1,11 @@
+import { nothing } from 'lit-html'
 import type { Feature } from '../../core/feature'
 import { go, renderPlace } from '../../core/frame'
 import { requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { care } from '../../core/told'
 import { SECOND } from '../../lib/time'
+import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
@@ -65,7 +67,11 @@ export default {
   draw: { voting: drawVoting },
   enter: { voting: () => load() },
   refresh: () => state.view === 'voting' && load('again'),
-  signedOut: forget,
+  signedOut() {
+    forget()
+    // Out of sight it is not drawn anew, and would still hold the member's vote.
+    draw('communityVotingView', nothing)
+  },
   taps: {
     'data-cv': (action, { dataset }) => voting.busy || ACTIONS[action]?.(dataset.id ?? ''),
     'data-cv-remove-option': (index) =>
