@@ -74,7 +74,8 @@ function mine() {
   const resume = access?.resume
   const ready = canCreateLive()
   if ((resume || ready) && invitation.own && !isClosed(invitation.own)) {
-    return html`<p>Use your invitation below to prepare or return to this meeting.</p>`
+    return html`<p>Use your invitation below to prepare or return to this meeting.</p>
+      ${resume ? ONE_AT_A_TIME : nothing}`
   }
   if (resume) {
     const isLive = resume.status === 'live'
@@ -87,7 +88,7 @@ function mine() {
           ${isLive ? 'Return to your session' : 'Continue to microphone check'}
         </button>
       </div>
-      <p class="soft">Finish or cancel this session before requesting another.</p>`
+      ${ONE_AT_A_TIME}`
   }
   if (ready) {
     return html`<p>
@@ -119,6 +120,7 @@ function mine() {
     ${form('Topic for this live session', '', 'Ask moderator to approve this session', declined)}`
 }
 
+const ONE_AT_A_TIME = html`<p class="soft">Finish or cancel this session before requesting another.</p>`
 const UPDATE_NOTE = 'A moderator must review an updated topic. Share your invitation link with guests.'
 const DRAFT = 'live request'
 
