@@ -25,7 +25,7 @@ import { isFullScreen } from './full'
 import { handsUp, isHandBusy, myHand } from './hands'
 import { givesWord, isTurning, rights } from './microphone'
 import { panels } from './panels'
-import { canRecord, isRecording, recordingClock } from './recording/recording'
+import { canRecord, isRecording, isRecordingBusy, recordingClock } from './recording/recording'
 import { canShareScreen } from './screen'
 import { shown } from './sheets'
 import { stateLine } from './state-line'
@@ -193,6 +193,7 @@ function toolsFor(session: LiveSession): Tool[] {
         label: isRecording() ? 'Stop' : 'Record',
         name: isRecording() ? 'Stop recording' : 'Start recording',
         pressed: isRecording(),
+        disabled: isRecordingBusy(),
         look: isRecording() ? 'red' : undefined,
         isRare: true,
       },

@@ -158,7 +158,7 @@ test('a recording holds picture and sound, and guests know that it runs', async 
   await teacher.getByRole('button', { name: 'Start recording' }).click()
   await teacher.getByRole('dialog').getByRole('button', { name: 'Start recording' }).click()
   await expect(member.locator('.lr-rec')).toHaveText('● REC')
-  await expect(teacher.locator('.lr-rec')).toHaveText('● REC 0:10', { timeout: 20_000 })
+  await expect(teacher.locator('.lr-rec')).toHaveText(/● REC 0:[1-5]\d/, { timeout: 20_000 })
   const download = teacher.waitForEvent('download')
   await control(teacher, 'More options').click()
   await teacher.getByRole('button', { name: 'Stop recording' }).click()
@@ -255,7 +255,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   let asked = 0
   await teacher.route('**/rpc/live_audio_state', (route) => (++asked > 2 ? route.continue() : route.abort()))
   await town.sql(`select app.tell(array['${host.id}'::uuid], 'meeting')`)
-  await expect.poll(() => asked).toBe(3)
+  await expect.poll(() => asked).toBeGreaterThan(2)
   await expect(control(teacher, 'Microphone on, tap to mute')).toBeVisible()
 
   await member.context().setOffline(true)

@@ -9,7 +9,7 @@ import { scriptUrl } from '../../../ui/trusted'
 import type { LiveSession } from '../../rules'
 import { markRecording } from '../data'
 import { clock, FRAME, recordingName } from '../rules'
-import { own, redraw, sessionNow } from '../visit'
+import { now, own, redraw, sessionNow } from '../visit'
 import { GrowingFile } from './disk'
 import { drawFrame } from './frame'
 
@@ -24,6 +24,9 @@ interface Recording {
   end(): Promise<void>
 }
 let running: Recording | null = null
+let isStarting = false
+/** On a slow line it takes a while to tell everybody, and the host would tap again. */
+export const isRecordingBusy = () => isStarting
 
 export const canRecord = () =>
   'MediaRecorder' in window && 'captureStream' in HTMLCanvasElement.prototype && 'AudioContext' in window
@@ -38,7 +41,7 @@ addEventListener('beforeunload', (event) => running && event.preventDefault())
 export function toggleRecording(): void {
   const session = sessionNow()
   if (running) return void stopRecording()
-  if (!session) return
+  if (!session || isStarting) return
   const dialog = openDialog(
     { title: 'Start recording?' },
     html`
@@ -50,7 +53,12 @@ export function toggleRecording(): void {
           type="button"
           @click=${() => {
             dialog.close()
-            void startRecording(session)
+            isStarting = true
+            redraw()
+            void startRecording(session).finally(() => {
+              isStarting = false
+              redraw()
+            })
           }}
         >Start recording</button>
       </div>
@@ -60,8 +68,8 @@ export function toggleRecording(): void {
 
 /** Browsers let sound start, and ask for a file, only straight from a tap. */
 async function startRecording(session: LiveSession): Promise<void> {
-  if (running) return
   if (!canRecord()) return toast('This browser can’t record. Try Chrome or Edge on a computer.')
+  const { visit } = now
   const sound = new AudioContext()
   await Promise.race([sound.resume(), new Promise((done) => setTimeout(done, 500))]).catch(() => {})
   const hasSound = sound.state === 'running'
@@ -72,7 +80,8 @@ async function startRecording(session: LiveSession): Promise<void> {
   // Everybody is told before anything is recorded.
   const isTold = await markRecording(session.id, true)
   try {
-    if (isTold) running = record(session, file, type, sound, hasSound)
+    // The host may have left meanwhile.
+    if (isTold && !visit.over) running = record(session, file, type, sound, hasSound)
   } catch {
     // Told below.
   }
@@ -87,6 +96,7 @@ async function startRecording(session: LiveSession): Promise<void> {
   }
   void file.drop()
   void sound.close()
+  if (visit.over) return
   toast(
     isTold
       ? 'Recording could not start on this device. Try Chrome or Edge on a computer.'
