@@ -343,7 +343,12 @@ describe('a reviewer from outside', () => {
     expect(await town.whoMay(people, refer('invite', referral))).toBe('reviewer')
     expect(await town.whoMay({ ...people, once: signedIn(reviewer.id) }, accept)).toBe('reviewer')
     expect(await answer('reviewer', accept)).toEqual({ case_id: id })
+    // The reviewer has deleted their details, and comes back; somebody else who has the address by then does not.
+    await town.sql(`update app.ground_referrals set reviewer_id = null where id = '${referral}'`)
     expect(await answer('reviewer', accept)).toEqual({ case_id: id })
+    await town.sql(`update app.ground_referrals set reviewer_id = '${ids.stranger}' where id = '${referral}'`)
+    expect(await town.try(people.reviewer!, accept)).toBe('This invitation is no longer open.')
+    await town.sql(`update app.ground_referrals set reviewer_id = '${reviewer.id}' where id = '${referral}'`)
     expect(await does('reviewer', at(steps.read()))).toMatchObject({
       role: 'mediator',
       side_a: {},
