@@ -49,6 +49,8 @@ create table app.live_people (
   -- Allowed or muted for this session; null leaves it to the session's mode.
   microphone boolean,
   since      timestamptz not null default now(),
+  -- Came in by the right of a site's moderator, and has no place here without it.
+  by_right   boolean not null default false,
   primary key (session_id, member_id)
 );
 create index on app.live_people (member_id) where state = 'admitted';
@@ -78,7 +80,7 @@ begin
     when app.is_moderator() and exists (select from live_sessions where id = p_session) then 'admin'
     else (
       select case state when 'admitted' then role when 'waiting' then 'waiting' else 'denied' end
-      from live_people where session_id = p_session and member_id = me
+      from live_people where session_id = p_session and member_id = me and not by_right
     )
   end;
 end $$;
@@ -107,7 +109,7 @@ create function app.my_live_sessions() returns setof uuid
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select id from live_sessions where host_id = auth.uid()
   union all
-  select session_id from live_people where member_id = auth.uid() and state = 'admitted'
+  select session_id from live_people where member_id = auth.uid() and state = 'admitted' and not by_right
 $$;
 grant execute on function app.my_live_sessions, app.assigns_live to authenticated;
 
@@ -564,7 +566,8 @@ begin
   if now_in is distinct from 'host' then
     insert into live_people as person (session_id, member_id, state)
     values (invitation.session_id, me, case when waits then 'waiting' else 'admitted' end)
-    on conflict (session_id, member_id) do update set state = excluded.state where person.state = 'waiting';
+    on conflict (session_id, member_id) do update set state = excluded.state, by_right = false
+      where person.state = 'waiting' or person.by_right;
     perform app.tell_live(invitation.session_id);
   end if;
   return jsonb_build_object('ok', true, 'message', '', 'session_id', invitation.session_id, 'waiting', waits);

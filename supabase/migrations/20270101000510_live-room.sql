@@ -192,8 +192,8 @@ begin
     raise exception '%', case stands when 'scheduled' then 'This class has not started yet.' else 'This class has ended.' end;
   elsif mine = 'admin' then
     -- Whoever is in the room stands among its people.
-    insert into live_people as person (session_id, member_id, state) values (p_session, me, 'admitted')
-    on conflict (session_id, member_id) do update set state = 'admitted' where person.state <> 'admitted';
+    insert into live_people as person (session_id, member_id, state, by_right) values (p_session, me, 'admitted', true)
+    on conflict (session_id, member_id) do update set state = 'admitted', by_right = true where person.state <> 'admitted';
   end if;
   return jsonb_build_object(
     'room', 'live-' || p_session,
@@ -420,3 +420,12 @@ begin
   return null;
 end $$;
 create trigger send_out_host after delete on public.hosts for each row execute function app.send_out_host();
+
+create function app.send_out_moderator() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  perform app.send_out('live-' || session_id, member_id) from live_people
+  where member_id = old.user_id and by_right and session_id in (select id from live_sessions where status = 'live');
+  return null;
+end $$;
+create trigger send_out_moderator after delete on public.admins for each row execute function app.send_out_moderator();

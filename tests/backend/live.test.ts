@@ -270,6 +270,17 @@ test('whoever is suspended or hosts no longer leaves the room, and it closes wit
     { room, member_id: guest.id },
   ])
 
+  // Neither does a moderator stay in a private class who came in by that right alone.
+  const former = await town.member({ moderator: true })
+  await town.as(signedIn(former.id, 'aal2'), pass)
+  const sees = `select id from live_sessions where id = '${id}'`
+  expect(await town.as(signedIn(former.id, 'aal2'), sees)).toHaveLength(1)
+  expect(await ordersAfter(`delete from admins where user_id = '${former.id}'`)).toContainEqual({
+    room,
+    member_id: former.id,
+  })
+  expect(await town.as(signedIn(former.id, 'aal2'), sees)).toEqual([])
+
   // A host whose right has ended decides nothing any more, and gets no way back in.
   const mutes = `insert into live_mutes (session_id, user_id) values ('${id}', '${guest.id}')`
   expect(await town.try(signedIn(host.id), mutes)).toEqual([])
