@@ -188,7 +188,7 @@ async function answers(page: Page): Promise<Figure[]> {
     window.TavroSearch!.open()
     const box = document.querySelector<HTMLInputElement>('#ssInput')!
     const times: Record<string, number> = {}
-    const typed = ['m', 'ma', 'mar', 'market', 'market r', 'market road']
+    const typed = ['m', 'ma', 'mar', 'market', 'market r', 'market road', 'what nobody wrote']
     for (const words of [...typed, ...typed, ...typed]) {
       const start = performance.now()
       box.value = words

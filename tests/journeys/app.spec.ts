@@ -94,11 +94,22 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   await expect(page.getByRole('dialog', { name: 'Search Tavro' })).toBeHidden()
 })
 
-test('on a phone the last thing found can be reached', async ({ town, memberPage }) => {
-  const page = await memberPage(await town.member())
+test('on a phone the last thing found can be reached, and what does not fit is counted', async ({
+  town,
+  memberPage,
+}) => {
+  const member = await town.member()
+  await town.sql(
+    `insert into threads (title, body, author_id) select 'Zamba ' || n, 'Again', $1 from generate_series(1, 10) n`,
+    [member.id],
+  )
+  const page = await memberPage(member)
   await page.goto('/')
   await page.waitForFunction(() => window.TavroSearch)
   await page.evaluate(() => window.TavroSearch!.open())
+  await page.getByLabel('Search Tavro').last().fill('zamba')
+  await expect(page.getByRole('heading', { name: 'Posts 10' })).toBeVisible()
+  await expect(page.getByText('and 2 more.')).toBeVisible()
   const last = page.getByRole('dialog').locator('.ss-row').last()
   await last.scrollIntoViewIfNeeded()
   await expect(last).toBeInViewport({ ratio: 1 })

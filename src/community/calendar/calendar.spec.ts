@@ -71,6 +71,10 @@ test('a moderator adds a festival; it ticks for a visitor, and members say that 
   const text = await readFile(await file.path(), 'utf8')
   expect(text).toContain('LOCATION:Town hall\\, Soriba\\, Arkelo')
   expect(text).toContain(`DTSTART:${day.replaceAll('-', '')}T090000Z`)
+
+  // The open page hears of it.
+  await town.sql(`update town_events set place = 'Market square'`)
+  await expect(member.getByText('Market square')).toBeVisible()
 })
 
 test('a suggestion waits for a moderator, and what is typed outlives news and a reload', async ({

@@ -47,7 +47,7 @@ const readAt = (time: number) => {
 poll(async () => {
   // Nobody tells a page whose line to the change feed is down.
   if (!state.sb?.realtime.isConnected()) readAt(calendar.loadedAt + MINUTE)
-  if (state.view !== 'calendar' || Date.now() < Math.max(due, calendar.loadedAt + 30 * SECOND)) return
+  if (state.view !== 'calendar' || Date.now() < due) return
   due = Number.POSITIVE_INFINITY
   await load()
   if (calendar.error) readAt(Date.now() + MINUTE)
