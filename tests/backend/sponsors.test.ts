@@ -100,3 +100,21 @@ test('a logo stays while a spot shows it or moderators still have to decide', as
   await town.sql(`update ad_requests set status = 'declined'; delete from sponsors`)
   expect(await remove()).toHaveLength(2)
 })
+
+test('a sponsor made of an enquiry approves it, unless a colleague has declined it', async () => {
+  const [asked, declined] = ['31000000-0000-4000-8000-000000000002', '31000000-0000-4000-8000-000000000003']
+  await town.sql(`insert into ad_requests (id, business, contact_name, phone, weeks, preferred_start, status) values
+    ('${asked}', 'Bakery', 'Ada', '0803 123 4567', 1, '2026-01-01', 'pending'),
+    ('${declined}', 'Bakery', 'Ada', '0803 123 4567', 1, '2026-01-01', 'declined')`)
+  const schedule = (id: string) =>
+    town.as(
+      people.moderator!,
+      `insert into sponsors (id, name, starts_on, ends_on) values ($1, 'Bakery', '2026-01-01', '2026-01-07')`,
+      [id],
+    )
+  await schedule(asked)
+  expect(await town.sql('select status, sponsor_id from ad_requests where id = $1', [asked])).toEqual([
+    { status: 'approved', sponsor_id: asked },
+  ])
+  await expect(schedule(declined)).rejects.toThrow('Another moderator has declined this enquiry.')
+})

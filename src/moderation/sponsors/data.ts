@@ -92,11 +92,11 @@ export const deleteSponsor = async (id: string) =>
   rowsChanged(await state.sb!.from('sponsors').delete().eq('id', id).select('id'))
 
 /** Only what still waits; the same decision may come twice. */
-export const decide = async (id: string, status: 'approved' | 'declined', sponsor_id: string | null = null) =>
+export const decide = async (id: string, status: 'approved' | 'declined') =>
   rowsChanged(
     await state
       .sb!.from('ad_requests')
-      .update({ status, sponsor_id })
+      .update({ status })
       .eq('id', id)
       .in('status', ['pending', status])
       .select('id'),

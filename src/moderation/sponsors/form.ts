@@ -10,7 +10,7 @@ import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { book, reload } from './book'
-import { decide, saveSpot } from './data'
+import { saveSpot } from './data'
 import { type Enquiry, fullLink, type Problem, problemWithSpot, type Spot, spotFor } from './rules'
 
 type Filled = Spot & { paid: boolean }
@@ -69,7 +69,7 @@ export function editSponsor(id: string): void {
 
 export function reviewEnquiry(enquiry: Enquiry): void {
   openForm({
-    // One enquiry becomes one sponsor, whoever schedules it.
+    // So the database marks it as approved, and one enquiry becomes one sponsor, whoever schedules it.
     id: enquiry.id,
     isNew: true,
     enquiry,
@@ -214,14 +214,9 @@ async function save(event: Event): Promise<void> {
     if (failure.refused) void dropPhotos(uploaded)
     return tell(`The sponsor was not saved: ${failure.message}`)
   }
-  const wasNew = form.isNew
-  Object.assign(form, { id, isNew: false })
   if (form.stored.logo && form.stored.logo !== spot.logo) void dropPhotos([form.stored.logo])
-  if (form.enquiry && !(await decide(form.enquiry.id, 'approved', id))) {
-    return tell('The sponsor is saved, but the enquiry could not be marked as approved. Save again.')
-  }
 
   if (form === open) closeForm()
   await reload()
-  toast(form.enquiry ? 'Ad approved and scheduled' : wasNew ? 'Sponsor added' : 'Sponsor updated')
+  toast(form.enquiry ? 'Ad approved and scheduled' : form.isNew ? 'Sponsor added' : 'Sponsor updated')
 }

@@ -31,7 +31,9 @@ async function giveDuties(page: Page, member: Member, duties: string[]) {
 test('the owner gives a duty; the member accepts it, hides a post and loses it again', async ({
   town,
   memberPage,
+  faults,
 }) => {
+  faults.expect(/ERR_FAILED .*tav_staff_self/)
   const author = await town.member()
   await town.sql(`insert into threads (title, body, author_id) values ('Market day', 'An ugly word', $1)`, [
     author.id,
@@ -72,6 +74,10 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await expect(post).toContainText('hidden')
   await expectAccessible(helping, '#staffView')
 
+  await owner.route('**/rpc/tav_staff_self', (route) => route.abort())
+  await owner.getByRole('button', { name: 'Refresh access' }).click()
+  await expect(owner.getByText('Unable to check staff access.')).toBeVisible()
+  await owner.unrouteAll()
   await owner.getByRole('button', { name: 'Refresh access' }).click()
   await owner.getByText('Staff activity', { exact: true }).click()
   await expect(owner.getByText(/hid a post · Insults a neighbour/)).toBeVisible()

@@ -114,7 +114,10 @@ const STAGES = {
 
 const refreshAccess = ({ currentTarget }: Event) =>
   attempt(currentTarget as HTMLElement, async () => {
+    const before = state.staff
     await loadMe()
+    // What is known stays when it could not be read.
+    if (state.staff === before) throw new Error('Unable to check staff access.')
     render()
     reload()
   })
