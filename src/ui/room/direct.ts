@@ -2,7 +2,7 @@ import { type FromPage, type FromServer, PLACE_KEPT, type Present, type Sent } f
 import { Link } from './link'
 import type { OwnTrack } from './own-track'
 import type { Hearer, Line, OthersTrack, Pass, Sending } from './room'
-import { type Source, showMedia } from './tracks'
+import { ShownTrack, type Source } from './tracks'
 import { voiceLevel } from './voice-level'
 
 /** A room on the stand-in: its server says who is there and may send what; sound and pictures go from page to page. */
@@ -270,34 +270,18 @@ const told = ({ id, track, sending }: Own): Sent => ({
 })
 
 /** A track of somebody else. */
-export class Incoming implements OthersTrack {
+export class Incoming extends ShownTrack<MediaStreamTrack | undefined> implements OthersTrack {
   readonly source: Source
   readonly music: boolean
   muted: boolean
-  media: MediaStreamTrack | undefined
-  private shownIn = new Set<HTMLVideoElement>()
 
   constructor(
     { source, muted, music = false }: Sent,
     readonly receive: (size: 'small' | 'large') => void,
   ) {
+    super(undefined)
     this.source = source
     this.muted = muted
     this.music = music
-  }
-
-  carry(media: MediaStreamTrack): void {
-    this.media = media
-    for (const video of this.shownIn) showMedia(video, media)
-  }
-
-  attach(video: HTMLVideoElement): void {
-    this.shownIn.add(video)
-    showMedia(video, this.media)
-  }
-
-  detach(video: HTMLVideoElement): void {
-    this.shownIn.delete(video)
-    showMedia(video, undefined)
   }
 }

@@ -1,4 +1,4 @@
-import { type Source, showMedia, type Track } from './tracks'
+import { ShownTrack, type Source, type Track } from './tracks'
 
 type Facing = 'user' | 'environment'
 
@@ -6,7 +6,7 @@ type Facing = 'user' | 'environment'
  * A microphone, camera or screen of this device, or a picture and sound that the page makes itself. Whoever opened it
  * stops it: no room does, except when the member's right to send it is taken away.
  */
-export class OwnTrack implements Track {
+export class OwnTrack extends ShownTrack<MediaStreamTrack> implements Track {
   muted = false
   /** Nothing brings it back; open another one. */
   ended = false
@@ -16,14 +16,14 @@ export class OwnTrack implements Track {
   facing: Facing = 'user'
   /** The room that it is sent to. */
   listener?: { trackChanged(track: OwnTrack): void }
-  private shownIn = new Set<HTMLVideoElement>()
 
   constructor(
     readonly source: Source,
-    public media: MediaStreamTrack,
+    media: MediaStreamTrack,
     /** Opens the camera again, as it is let go while it is off. */
     private readonly open?: (facing: Facing) => Promise<MediaStreamTrack>,
   ) {
+    super(media)
     this.watch()
   }
 
@@ -69,23 +69,12 @@ export class OwnTrack implements Track {
     this.end()
   }
 
-  attach(video: HTMLVideoElement): void {
-    this.shownIn.add(video)
-    showMedia(video, this.media)
-  }
-
-  detach(video: HTMLVideoElement): void {
-    this.shownIn.delete(video)
-    showMedia(video, undefined)
-  }
-
   private async reopen(facing: Facing): Promise<void> {
     const media = await this.open!(facing)
     if (this.ended) return media.stop()
-    this.media = media
     this.facing = facing
+    this.carry(media)
     this.watch()
-    for (const video of this.shownIn) showMedia(video, media)
   }
 
   /** The browser tells only of an end that the page did not bring about. */

@@ -63,3 +63,25 @@ export const picture = directive(
     }
   },
 )
+
+/** A track whose picture can be replaced while videos show it. */
+export class ShownTrack<Media extends MediaStreamTrack | undefined> {
+  private shownIn = new Set<HTMLVideoElement>()
+
+  constructor(public media: Media) {}
+
+  carry(media: Media): void {
+    this.media = media
+    for (const video of this.shownIn) showMedia(video, media)
+  }
+
+  attach(video: HTMLVideoElement): void {
+    this.shownIn.add(video)
+    showMedia(video, this.media)
+  }
+
+  detach(video: HTMLVideoElement): void {
+    this.shownIn.delete(video)
+    showMedia(video, undefined)
+  }
+}
