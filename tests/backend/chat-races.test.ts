@@ -1,18 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
-import { openTown, signedIn, type Town } from './town.ts'
-
-// The embedded database has one connection: nothing happens there at the same time.
-let server: PostgresServer
-let town: Town
-beforeAll(async () => {
-  server = await startPostgres()
-  town = await openTown({ databaseUrl: server.url })
-}, 60_000)
-afterAll(async () => {
-  await town?.close()
-  await server?.stop()
-})
+import { expect, test } from 'vitest'
+import { town, won } from './busy-town.ts'
+import { signedIn } from './town.ts'
 
 const ask = async <Answer>(id: string, call: string, ...values: unknown[]) =>
   (await town.as<{ answer: Answer }>(signedIn(id), `select ${call} as answer`, values))[0]!.answer
@@ -42,8 +30,7 @@ test('two invitations at once do not pass fifty people, and one message sent twi
   const invitations = people
     .slice(48)
     .map((one) => ask(creator, `member_group_action('invite', $1, $2)`, id, { members: [one] }))
-  const outcomes = await Promise.allSettled(invitations)
-  expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  expect(await won(invitations)).toBe(1)
 
   const message = crypto.randomUUID()
   const send = () => ask(creator, `tav_chat_send('group', $1, 'Welcome', p_id => $2)`, id, message)
@@ -63,8 +50,6 @@ test('two pages that answer one call at once, and two invitations to its last pl
       return chat
     }),
   )
-  const won = async (attempts: Promise<unknown>[]) =>
-    (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
 
   const call = await ask<string>(ada, 'tav_call_start($1)', chats[0])
   const answer = () => ask(bola, `tav_call_group_action($1, 'accept')`, call)

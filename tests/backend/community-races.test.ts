@@ -1,24 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
-import { openTown, signedIn, type Town } from './town.ts'
-
-// The embedded database has one connection: nothing happens there at the same time.
-let server: PostgresServer
-let town: Town
-beforeAll(async () => {
-  server = await startPostgres()
-  town = await openTown({ databaseUrl: server.url })
-}, 60_000)
-afterAll(async () => {
-  await town?.close()
-  await server?.stop()
-})
+import { expect, test } from 'vitest'
+import { town, won } from './busy-town.ts'
+import { signedIn } from './town.ts'
 
 const yes = { consent: true, neutral: true }
 const ask = async <Answer = Record<string, unknown>>(id: string, call: string, ...values: unknown[]) =>
   (await town.as<{ answer: Answer }>(signedIn(id, 'aal2'), `select ${call} as answer`, values))[0]!.answer
-const won = async (attempts: Promise<unknown>[]) =>
-  (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
 
 test('in a private room two who act at once never agree on different words, and get one helper and one e-mail', async () => {
   const [ada, bola] = [(await town.member()).id, (await town.member()).id]

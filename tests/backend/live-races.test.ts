@@ -1,21 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
-import { openTown, signedIn, type Town } from './town.ts'
+import { expect, test } from 'vitest'
+import { town, won } from './busy-town.ts'
+import { signedIn } from './town.ts'
 
-// The embedded database has one connection: nothing happens there at the same time.
-let server: PostgresServer
-let town: Town
-beforeAll(async () => {
-  server = await startPostgres()
-  town = await openTown({ databaseUrl: server.url })
-}, 60_000)
-afterAll(async () => {
-  await town?.close()
-  await server?.stop()
-})
-
-const won = async (attempts: Promise<unknown>[]) =>
-  (await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled').length
 const count = async (statement: string) => (await town.sql(statement)).length
 
 test('a request that is sent, answered and used several times at once counts once', async () => {

@@ -1,18 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
-import { openTown, signedIn, type Town } from './town.ts'
-
-// The embedded database has one connection: nothing happens there at the same time.
-let server: PostgresServer
-let town: Town
-beforeAll(async () => {
-  server = await startPostgres()
-  town = await openTown({ databaseUrl: server.url })
-}, 60_000)
-afterAll(async () => {
-  await town?.close()
-  await server?.stop()
-})
+import { expect, test } from 'vitest'
+import { town, won } from './busy-town.ts'
+import { signedIn } from './town.ts'
 
 test('winners confirmed, a prize paid and a month picked several times at once: each happens once', async () => {
   const owner = signedIn((await town.member({ owner: true })).id, 'aal2')
@@ -23,11 +11,10 @@ test('winners confirmed, a prize paid and a month picked several times at once: 
       values ('${challenge}', 'Story', 'text', '2026-11-02', '2026-11-08');
     insert into challenge_entries (challenge_id, author_id, body) select '${challenge}', id, 'Once' from profiles;
     insert into threads (title, body, author_id, created_at) select 'Post', 'x', id, '2026-11-10' from profiles`)
-  const oneOf = async (call: () => Promise<unknown>) =>
-    (await Promise.allSettled([call(), call(), call()])).filter(({ status }) => status === 'fulfilled')
+  const thrice = (statement: string) => won([1, 2, 3].map(() => town.as(owner, statement)))
 
   const confirm = `select confirm_challenge_winners('${challenge}')`
-  expect(await oneOf(() => town.as(owner, confirm))).toHaveLength(1)
+  expect(await thrice(confirm)).toBe(1)
 
   const pick = () => town.sql(`select app.job_monthly_winners('2026-11-30T23:05Z')`)
   await Promise.all([pick(), pick(), pick()])
@@ -35,9 +22,9 @@ test('winners confirmed, a prize paid and a month picked several times at once: 
   expect(payouts).toHaveLength(3)
 
   const [first, second] = payouts
-  expect(await oneOf(() => town.as(owner, `select mark_prize_paid('${first!.id}')`))).toHaveLength(1)
+  expect(await thrice(`select mark_prize_paid('${first!.id}')`)).toBe(1)
   // One member is left in line.
-  expect(await oneOf(() => town.as(owner, `select disqualify_winner('${second!.id}', '')`))).toHaveLength(1)
+  expect(await thrice(`select disqualify_winner('${second!.id}', '')`)).toBe(1)
   expect(await town.sql(`select place from app.payouts where status <> 'cancelled' order by place`)).toEqual(
     [1, 2, 3].map((place) => ({ place })),
   )

@@ -1,18 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type PostgresServer, startPostgres } from '../../platform/testing/postgres.ts'
-import { openTown, signedIn, type Town } from './town.ts'
-
-// The embedded database has one connection: nothing happens there at the same time.
-let server: PostgresServer
-let town: Town
-beforeAll(async () => {
-  server = await startPostgres()
-  town = await openTown({ databaseUrl: server.url })
-}, 60_000)
-afterAll(async () => {
-  await town?.close()
-  await server?.stop()
-})
+import { expect, test } from 'vitest'
+import { town } from './busy-town.ts'
+import { signedIn } from './town.ts'
 
 test('two tills sell the last piece once, and one sale sent three times at once is there once', async () => {
   const me = signedIn((await town.member()).id)
