@@ -80,7 +80,8 @@ begin
     when app.is_moderator() and exists (select from live_sessions where id = p_session) then 'admin'
     else (
       select case state when 'admitted' then role when 'waiting' then 'waiting' else 'denied' end
-      from live_people where session_id = p_session and member_id = me and not by_right
+      from live_people where session_id = p_session and member_id = me
+        and (not by_right or exists (select from admins where user_id = me))
     )
   end;
 end $$;
@@ -109,7 +110,8 @@ create function app.my_live_sessions() returns setof uuid
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select id from live_sessions where host_id = auth.uid()
   union all
-  select session_id from live_people where member_id = auth.uid() and state = 'admitted' and not by_right
+  select session_id from live_people where member_id = auth.uid() and state = 'admitted'
+    and (not by_right or exists (select from admins where user_id = auth.uid()))
 $$;
 grant execute on function app.my_live_sessions, app.assigns_live to authenticated;
 
