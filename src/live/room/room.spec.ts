@@ -49,15 +49,8 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
   await plays(hearer!, '.lr-main')
 
-  const cover = async () => {
-    await control(hearer!, 'More options').click()
-    await hearer!.getByRole('button', { name: 'Full screen' }).click()
-    await expect(hearer!.locator('.full-screen')).toBeVisible()
-  }
-  await cover()
-  await hearer!.keyboard.press('Escape')
-  await expect(hearer!.locator('.full-screen')).toHaveCount(0)
-  await cover()
+  await control(hearer!, 'More options').click()
+  await hearer!.getByRole('button', { name: 'Full screen' }).click()
   await control(teacher!, 'End the live for everyone').click()
   await teacher!.getByLabel('Short summary').fill('Ferment the beans for six days.')
   await teacher!.getByRole('button', { name: 'End session for everyone' }).click()
@@ -101,45 +94,54 @@ const colourOf = (page: Page) =>
     return [r, g, b].map((part) => Math.round(part! / 64)).join(' ')
   })
 
-test('guests see the screen, a PDF and the board of the host, also when they come late', async ({
-  town,
-  memberPage,
-}) => {
-  const [host, guest, late] = [await town.member(), await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest, late])
-  const [teacher, member, latecomer] = [
-    await memberPage(host),
-    await memberPage(guest),
-    await memberPage(late),
-  ]
+/** Opens one of the host's rarer tools. */
+async function more(teacher: Page, name: string): Promise<void> {
+  await control(teacher, 'More options').click()
+  await teacher.getByRole('group', { name: 'More live tools' }).getByRole('button', { name }).click()
+}
+
+async function showPdf(teacher: Page, ...colours: string[]): Promise<void> {
+  const chosen = teacher.waitForEvent('filechooser')
+  await more(teacher, 'Show a photo, screenshot or PDF')
+  await (await chosen).setFiles({ name: 'lesson.PDF', mimeType: '', buffer: pdf(...colours) })
+  await expect(teacher.getByRole('button', { name: 'Stop showing the photo or PDF' })).toBeVisible()
+}
+
+test('guests see the screen and a PDF of the host', async ({ town, memberPage }) => {
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
   await teacher.goto(`/#live-${id}`)
   await member.goto(`/#live-${id}`)
-  await latecomer.goto('/')
   await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
   await plays(member, '.lr-main')
-  const more = async (name: string) => {
-    await control(teacher, 'More options').click()
-    await teacher.getByRole('group', { name: 'More live tools' }).getByRole('button', { name }).click()
-  }
 
-  await more('Share your entire screen')
+  await more(teacher, 'Share your entire screen')
   await expect(member.getByText('🖥 Screen share')).toBeVisible()
   await plays(member, '.lr-corner')
-  await more('Stop sharing your screen')
+  await more(teacher, 'Stop sharing your screen')
   await expect(member.locator('.lr-corner')).toBeHidden()
 
-  const chosen = teacher.waitForEvent('filechooser')
-  await more('Show a photo, screenshot or PDF')
-  await (await chosen).setFiles({ name: 'lesson.PDF', mimeType: '', buffer: pdf('1 0 0', '0 0 1') })
+  await showPdf(teacher, '1 0 0', '0 0 1')
   await expect.poll(() => colourOf(member)).toBe('4 0 0')
   await plays(member, '.lr-corner')
   await teacher.getByRole('button', { name: 'Next page' }).click()
   await expect(teacher.getByText('Page 2 of 2')).toBeVisible()
   await expect.poll(() => colourOf(member)).toBe('0 0 4')
+})
+
+test('who comes late sees what the host shows, and the board after it', async ({ town, memberPage }) => {
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  const [teacher, latecomer] = [await memberPage(host), await memberPage(guest)]
+  await teacher.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await showPdf(teacher, '0 0 1')
   await latecomer.goto(`/#live-${id}`)
+  await plays(latecomer, '.lr-corner')
   await expect.poll(() => colourOf(latecomer)).toBe('0 0 4')
 
-  await more('Open teaching board')
+  await more(teacher, 'Open teaching board')
   await teacher.getByRole('button', { name: 'Show board' }).click()
   await expect.poll(() => colourOf(latecomer)).toBe('4 4 4')
 })
@@ -337,7 +339,10 @@ test('a microphone that was only tried goes off when the host leaves the page', 
   await teacher.waitForFunction('stream.getAudioTracks()[0].readyState === "ended"')
 })
 
-test('says why a camera or a screen does not start', async ({ town, memberPage }) => {
+test('says why a camera or a screen does not start, and Escape leaves the large picture', async ({
+  town,
+  memberPage,
+}) => {
   const host = await town.member()
   const id = await planClass(town, host, [])
   const teacher = await memberPage(host)
@@ -365,4 +370,10 @@ test('says why a camera or a screen does not start', async ({ town, memberPage }
   await control(teacher, 'More options').click()
   await teacher.getByRole('button', { name: 'Share your entire screen' }).click()
   await expect(teacher.locator('.lr-note')).toContainText('Screen sharing was cancelled or blocked.')
+
+  await control(teacher, 'More options').click()
+  await teacher.getByRole('button', { name: 'Full screen' }).click()
+  await expect(teacher.locator('.full-screen')).toBeVisible()
+  await teacher.keyboard.press('Escape')
+  await expect(teacher.locator('.full-screen')).toHaveCount(0)
 })
