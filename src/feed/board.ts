@@ -55,7 +55,7 @@ function latest() {
 }
 
 // A slow phone paints the first screen of posts before it lays out the others.
-let drawn = 3
+let drawn = 2
 void firstSight.then(() => {
   drawn = Number.POSITIVE_INFINITY
   renderBento()
