@@ -151,13 +151,12 @@ test('points that jump, and likes from the same few, are flagged once', async ()
 })
 
 test('a newcomer counts once, for whoever brought them, and only after joining in', async () => {
-  // biome-ignore lint/suspicious/noExplicitAny: the record has many shapes inside
   const dashboard = async (name: string) => {
     // It is counted once a minute.
     await town.sql(`update app.week_boards set counted_at = '-infinity'`)
-    return (
-      (await town.as(as(name), 'select tav_referral_dashboard() as d')) as [{ d: Record<string, any> }]
-    )[0].d
+    // biome-ignore lint/suspicious/noExplicitAny: the record has many shapes inside
+    const rows = await town.as<{ d: Record<string, any> }>(as(name), 'select tav_referral_dashboard() as d')
+    return rows[0]!.d
   }
   const claim = async (name: string, code: string) =>
     (
