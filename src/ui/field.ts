@@ -25,13 +25,26 @@ interface Field {
   required?: boolean
   /** What stands there cannot be sent. */
   wrong?: boolean
+  /** Follows every keystroke, as a search does. */
+  typed?: (value: string) => void
 }
 
 /** A labelled field of a form. */
-export function field({ name, id = name, label, note, value = '', type = 'text', lines, ...rules }: Field) {
+export function field({
+  name,
+  id = name,
+  label,
+  note,
+  value = '',
+  type = 'text',
+  lines,
+  typed,
+  ...rules
+}: Field) {
   const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
   const isText = !['number', 'date', 'month', 'datetime-local'].includes(type)
   const invalid = wrong ? 'true' : nothing
+  const follow = typed && (({ target }: Event) => typed((target as HTMLInputElement).value))
   return html`<div class="field">
     <label for=${id}>${label}${note ? html` <small>${note}</small>` : nothing}</label>
     ${
@@ -46,6 +59,7 @@ export function field({ name, id = name, label, note, value = '', type = 'text',
             aria-invalid=${invalid}
             ?required=${required}
             .value=${live(value)}
+            @input=${follow}
           ></textarea>`
         : html`<input
             id=${id}
@@ -62,6 +76,7 @@ export function field({ name, id = name, label, note, value = '', type = 'text',
             autocomplete=${autocomplete}
             ?required=${required}
             .value=${live(value)}
+            @input=${follow}
           />`
     }
   </div>`
@@ -75,13 +90,20 @@ interface Choice {
   options: readonly (readonly [value: string, label: string])[]
   /** The first option, without a value, only asks. */
   required?: boolean
+  /** Follows every choice, as a filter does. */
+  chosen?: (value: string) => void
 }
 
 /** A labelled list to choose from. */
-export const choice = ({ name, id = name, label, value, options, required = false }: Choice) =>
+export const choice = ({ name, id = name, label, value, options, required = false, chosen }: Choice) =>
   html`<div class="field">
     <label for=${id}>${label}</label>
-    <select id=${id} name=${name} ?required=${required}>${optionsOf(options, value)}</select>
+    <select
+      id=${id}
+      name=${name}
+      ?required=${required}
+      @change=${chosen && (({ target }: Event) => chosen((target as HTMLSelectElement).value))}
+    >${optionsOf(options, value)}</select>
   </div>`
 
 export const optionsOf = (options: Choice['options'], chosen: string | undefined) =>

@@ -5,7 +5,7 @@ import { isMine, nameOf } from '../../core/people'
 import type { Thread } from '../../core/state'
 import { clip, closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
-import { choice, field, named, optionsOf } from '../../ui/field'
+import { choice, field, named } from '../../ui/field'
 import { openPostForm } from '../post-form'
 import { ifNone, taggedPosts } from '../tagged-posts'
 import {
@@ -28,8 +28,6 @@ const MOST_STORIES = 20
 
 const messages = taggedPosts(TAG, messageOf)
 
-const chosen = ({ target }: Event) => (target as HTMLSelectElement).value as Kind
-
 // ---- Messages
 
 export function board() {
@@ -40,24 +38,19 @@ export function board() {
     <div class="card stack">
       <h2>Share a message</h2>
       <p>Choose what you want to share. You will review it before posting.</p>
-      <div class="field">
-        <label for="haMessageType">What is your message about?</label>
-        <select id="haMessageType" @change=${(event: Event) => change({ writing: chosen(event) })}>
-          ${optionsOf(
-            (['school', 'visit', 'story', 'meet'] as const).map((kind) => [kind, KINDS[kind].about] as const),
-            hub.writing,
-          )}
-        </select>
-      </div>
+      ${choice({
+        ...{ name: 'haMessageType', label: 'What is your message about?', value: hub.writing },
+        options: (['school', 'visit', 'story', 'meet'] as const).map((kind) => [kind, KINDS[kind].about]),
+        chosen: (kind) => change({ writing: kind as typeof hub.writing }),
+      })}
       <div><button class="btn primary" type="button" data-ha="write-message">Write a message</button></div>
     </div>
     <h2>Messages from members</h2>
-    <div class="field">
-      <label for="haBoardFilter">Show</label>
-      <select id="haBoardFilter" @change=${(event: Event) => change({ shown: chosen(event) })}>
-        ${optionsOf([['all', 'All messages'], ...kinds.map((kind) => [kind, KINDS[kind].name] as const)], hub.shown)}
-      </select>
-    </div>
+    ${choice({
+      ...{ name: 'haBoardFilter', label: 'Show', value: hub.shown },
+      options: [['all', 'All messages'], ...kinds.map((kind) => [kind, KINDS[kind].name] as const)],
+      chosen: (kind) => change({ shown: kind as typeof hub.shown }),
+    })}
     <p class="soft">
       These messages are public. Open one to read and reply. Private chat requires the other member’s approval.
     </p>

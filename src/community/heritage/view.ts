@@ -1,21 +1,29 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { remembered } from '../../lib/remembered'
 import { count } from '../../lib/text'
 import { lagosToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
-import { optionsOf } from '../../ui/field'
+import { choice, field } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { watchListEnd } from '../../ui/list-end'
 import { card } from './card'
 import { accountOptions, button } from './controls'
 import { TavroLeaders } from './leaders'
 import { change, heritage, PAGE, want } from './record'
-import { COLLECTIONS, dateOf, type Entry, factOf, hasTimeline, matching, timelineOf } from './rules'
+import {
+  COLLECTIONS,
+  dateOf,
+  type Entry,
+  factOf,
+  hasTimeline,
+  matching,
+  timelineOf,
+  type Wanted,
+} from './rules'
 import '../community.css'
 import './heritage.css'
 
@@ -103,8 +111,7 @@ function fact() {
 /** A burst of keys leads to one search. */
 const PAUSE = 240
 let pause: ReturnType<typeof setTimeout> | undefined
-function search({ target }: Event): void {
-  const { value } = target as HTMLInputElement
+function search(value: string): void {
   typed = value
   clearTimeout(pause)
   pause = setTimeout(() => want({ search: value }), PAUSE)
@@ -112,32 +119,21 @@ function search({ target }: Event): void {
 /** A redraw for another reason leaves what is being typed as it is. */
 let typed = ''
 
-const chosen = ({ target }: Event) => (target as HTMLSelectElement).value as never
-
 const tools = () => html`<div class="card ht-tools">
-  <div class="field">
-    <label for="htSearch">Search our archive</label>
-    <input
-      id="htSearch"
-      type="search"
-      placeholder="A name, place, festival or word…"
-      autocomplete="off"
-      .value=${live(typed)}
-      @input=${search}
-    />
-  </div>
-  <div class="field">
-    <label for="htCategory">Explore</label>
-    <select id="htCategory" @change=${(event: Event) => want({ category: chosen(event) })}>
-      ${optionsOf([['all', 'All stories'], ...Object.entries(COLLECTIONS)], heritage.wanted.category)}
-    </select>
-  </div>
-  <div class="field">
-    <label for="htKind">Account type</label>
-    <select id="htKind" @change=${(event: Event) => want({ account: chosen(event) })}>
-      ${optionsOf([['', 'All account types'], ...accountOptions], heritage.wanted.account)}
-    </select>
-  </div>
+  ${field({
+    ...{ name: 'htSearch', type: 'search', label: 'Search our archive', value: typed, typed: search },
+    placeholder: 'A name, place, festival or word…',
+  })}
+  ${choice({
+    ...{ name: 'htCategory', label: 'Explore', value: heritage.wanted.category },
+    options: [['all', 'All stories'], ...Object.entries(COLLECTIONS)],
+    chosen: (category) => want({ category: category as Wanted['category'] }),
+  })}
+  ${choice({
+    ...{ name: 'htKind', label: 'Account type', value: heritage.wanted.account },
+    options: [['', 'All account types'], ...accountOptions],
+    chosen: (account) => want({ account: account as Wanted['account'] }),
+  })}
 </div>`
 
 function status(matches: number): string {

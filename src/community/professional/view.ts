@@ -1,11 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people'
 import { profileComplete } from '../../core/rights'
 import { closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
-import { choice, field, named, optionsOf } from '../../ui/field'
+import { choice, field, named } from '../../ui/field'
 import { handOver, hasBlank } from '../post-form'
 import { ifNone } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
@@ -17,8 +16,6 @@ export function drawNetwork(section: HTMLElement): void {
     html`<div class="stack">${network.joining && profileComplete() ? joinPage() : networkPage()}</div>`,
   )
 }
-
-const typed = (event: Event) => (event.target as HTMLInputElement).value
 
 const networkPage = () => html`
   <div class="view-head">
@@ -35,35 +32,24 @@ const networkPage = () => html`
   </div>
   <p class="status" role="status">${network.status}</p>
   <div class="card pn-tools">
-    <div class="field">
-      <label for="pnRole">Show me</label>
-      <select id="pnRole" @change=${(event: Event) => searchFor({ role: typed(event) as Role })}>
-        ${optionsOf(
-          [
-            ['mentor', 'Professionals & mentors'],
-            ['graduate', 'Graduates seeking guidance'],
-          ],
-          network.search.role,
-        )}
-      </select>
-    </div>
-    <div class="field">
-      <label for="pnProfession">Profession</label>
-      <select id="pnProfession" @change=${(event: Event) => searchFor({ profession: typed(event) })}>
-        ${optionsOf([['', 'All professions'], ...named(PROFESSIONS)], network.search.profession)}
-      </select>
-    </div>
-    <div class="field">
-      <label for="pnSearch">Search</label>
-      <input
-        id="pnSearch"
-        type="search"
-        autocomplete="off"
-        placeholder="Name, skill or location"
-        .value=${live(network.search.text)}
-        @input=${(event: Event) => searchFor({ text: typed(event) })}
-      />
-    </div>
+    ${choice({
+      ...{ name: 'pnRole', label: 'Show me', value: network.search.role },
+      options: [
+        ['mentor', 'Professionals & mentors'],
+        ['graduate', 'Graduates seeking guidance'],
+      ],
+      chosen: (role) => searchFor({ role: role as Role }),
+    })}
+    ${choice({
+      ...{ name: 'pnProfession', label: 'Profession', value: network.search.profession },
+      options: [['', 'All professions'], ...named(PROFESSIONS)],
+      chosen: (profession) => searchFor({ profession }),
+    })}
+    ${field({
+      ...{ name: 'pnSearch', type: 'search', label: 'Search', value: network.search.text },
+      placeholder: 'Name, skill or location',
+      typed: (text) => searchFor({ text }),
+    })}
   </div>
   <div id="pnResults" class="stack">${profileComplete() ? results() : signInFirst}</div>
   <p class="soft">

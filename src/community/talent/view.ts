@@ -1,12 +1,11 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/frame'
 import { isMine, nameOf, photoUrl } from '../../core/people'
 import { isVideo } from '../../lib/media'
 import { clip, closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
-import { named, optionsOf } from '../../ui/field'
+import { choice, field, named } from '../../ui/field'
 import { ifNone, taggedPosts } from '../tagged-posts'
 import {
   ANY,
@@ -29,8 +28,8 @@ export const showcases = taggedPosts(TAG, showcaseOf)
 /** What the member looks for, also after another place. */
 export const search = { ...EVERYTHING, mine: false }
 
-const searchFor = (what: keyof Search) => (event: Event) => {
-  search[what] = (event.target as HTMLInputElement).value
+const searchFor = (what: keyof Search) => (value: string) => {
+  search[what] = value
   renderPlace()
 }
 
@@ -66,29 +65,18 @@ export function drawTalent(section: HTMLElement): void {
 const any = (label: string, values: string[]) => [[ANY, label] as const, ...named(values)]
 
 const list = (
-  id: string,
+  name: string,
   label: string,
   what: 'category' | 'place' | 'offer',
   options: ReturnType<typeof any>,
-) =>
-  html`<div class="field">
-    <label for=${id}>${label}</label>
-    <select id=${id} @change=${searchFor(what)}>${optionsOf(options, search[what])}</select>
-  </div>`
+) => choice({ name, label, options, value: search[what], chosen: searchFor(what) })
 
 const filters = () => html`<div class="card stack">
-  <div class="field">
-    <label for="talentSearch">Find a talent</label>
-    <input
-      id="talentSearch"
-      type="search"
-      maxlength="100"
-      autocomplete="off"
-      placeholder="Try singer, fashion, coding or a name…"
-      .value=${live(search.text)}
-      @input=${searchFor('text')}
-    />
-  </div>
+  ${field({
+    ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: search.text, most: 100 },
+    placeholder: 'Try singer, fashion, coding or a name…',
+    typed: searchFor('text'),
+  })}
   ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
   <div>
     <button class="btn" type="button" data-talent-mine aria-pressed=${search.mine}>My work</button>

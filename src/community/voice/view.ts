@@ -1,12 +1,11 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/frame'
 import { nameOf } from '../../core/people'
 import { closeGaps, count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
-import { named, optionsOf } from '../../ui/field'
+import { choice, field, named } from '../../ui/field'
 import { ifNone, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
@@ -114,27 +113,16 @@ function board() {
       )}
     </div>
     <div class="pair">
-      <div class="field">
-        <label for="voiceArea">Area</label>
-        <select
-          id="voiceArea"
-          @change=${({ target }: Event) => searchFor({ area: (target as HTMLSelectElement).value })}
-        >
-          ${optionsOf([['all', 'All areas'], ...named([...AREAS, NOT_STATED])], search.area)}
-        </select>
-      </div>
-      <div class="field">
-        <label for="voiceSearch">Search</label>
-        <input
-          id="voiceSearch"
-          type="search"
-          maxlength="100"
-          autocomplete="off"
-          placeholder="Try water, school, cocoa…"
-          .value=${live(search.text)}
-          @input=${({ target }: Event) => searchFor({ text: (target as HTMLInputElement).value })}
-        />
-      </div>
+      ${choice({
+        ...{ name: 'voiceArea', label: 'Area', value: search.area },
+        options: [['all', 'All areas'], ...named([...AREAS, NOT_STATED])],
+        chosen: (area) => searchFor({ area }),
+      })}
+      ${field({
+        ...{ name: 'voiceSearch', type: 'search', label: 'Search', value: search.text, most: 100 },
+        placeholder: 'Try water, school, cocoa…',
+        typed: (text) => searchFor({ text }),
+      })}
     </div>
     <p id="voiceCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
     <div id="voicePosts" class="stack">

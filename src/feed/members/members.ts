@@ -8,6 +8,7 @@ import { type MemberId, state, type Thread } from '../../core/state'
 import { fmtDate, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
+import { field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { settle } from '../../ui/settle'
 import { toast } from '../../ui/toast'
@@ -101,17 +102,10 @@ function directory() {
   const { count = 0, ids = [] } = found ?? {}
   return html`
     <p class="soft">Phone numbers, emails and private registration details are not shown.</p>
-    <div class="field">
-      <label for="memberSearch">Find a member</label>
-      <input
-        id="memberSearch"
-        type="search"
-        placeholder="Search by display name or community"
-        autocomplete="off"
-        .value=${query}
-        @input=${search}
-      />
-    </div>
+    ${field({
+      ...{ name: 'memberSearch', type: 'search', label: 'Find a member', value: query, typed: search },
+      placeholder: 'Search by display name or community',
+    })}
     <p class="status" role="status">
       ${!found ? 'Loading…' : count > ids.length ? `Showing ${ids.length} of ${count} members` : `${count} members`}
     </p>
@@ -119,8 +113,8 @@ function directory() {
     <div class="mb-list">${ids.map(row)}</div>`
 }
 
-function search(event: Event): void {
-  query = (event.target as HTMLInputElement).value
+function search(text: string): void {
+  query = text
   find()
 }
 

@@ -165,10 +165,10 @@ const CONFIRMED: Record<Question['type'], (sheet: Sheet, target: string) => Prom
 
 let pause: ReturnType<typeof setTimeout> | undefined
 
-export function searchSoon(event: Event): void {
+export function searchSoon(text: string): void {
   const { sheet } = dialog
   if (!sheet) return
-  sheet.picker.search = (event.target as HTMLInputElement).value
+  sheet.picker.search = text
   clearTimeout(pause)
   pause = setTimeout(search, 250, sheet)
 }

@@ -5,6 +5,7 @@ import { isMine } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
 import { count } from '../../lib/text'
 import { fmtHere, ms } from '../../lib/time'
+import { field } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import type { Candidate, Card, Group, GroupMessage, Person } from './data'
 import type { Question, Sheet } from './record'
@@ -234,18 +235,10 @@ function picker({ picker: { search, found, chosen }, snapshot }: Sheet) {
   const names = [...chosen.values()]
   const here = new Set(snapshot?.people.map(({ user_id }) => user_id))
   return html`
-    <div class="field">
-      <label for="mgSearch">Find members by display name</label>
-      <input
-        id="mgSearch"
-        type="search"
-        maxlength="60"
-        autocomplete="off"
-        placeholder="Search members"
-        .value=${search}
-        @input=${searchSoon}
-      />
-    </div>
+    ${field({
+      ...{ name: 'mgSearch', type: 'search', label: 'Find members by display name', value: search },
+      ...{ most: 60, placeholder: 'Search members', typed: searchSoon },
+    })}
     <p>${names.length ? `${names.length} selected · ${names.join(', ')}` : 'No members selected'}</p>
     <div class="mg-found">
       ${

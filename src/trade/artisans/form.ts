@@ -5,7 +5,7 @@ import { keptForm } from '../../core/kept-form'
 import { uid } from '../../core/people'
 import { takeFiles, thumbsOf } from '../../core/picker'
 import { uploadFile } from '../../core/upload'
-import { choice, field, tick } from '../../ui/field'
+import { choice, field, named, tick } from '../../ui/field'
 import { EXT, shrink } from '../../ui/pictures'
 import { dropWorkPhoto, saveWork, WORK_PHOTOS } from './data'
 import { closePanel, openPanel, panelStatus, run, say } from './panel'
@@ -71,7 +71,7 @@ const form = () => {
     <div>
       ${choice({
         ...{ name: 'trade', id: 'art-trade', label: 'Type of work', value: typed.trade, required: true },
-        options: [['', 'Choose your type of work'], ...KINDS_OF_WORK.map((kind) => [kind, kind] as const)],
+        options: [['', 'Choose your type of work'], ...named(KINDS_OF_WORK)],
       })}
     </div>
     <div class="field">

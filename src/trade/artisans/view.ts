@@ -1,11 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people'
 import { isMeKnown, profileComplete } from '../../core/rights'
 import { closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
-import { optionsOf } from '../../ui/field'
+import { choice, field, named } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { closePanel, panelArea } from './panel'
 import { directory, forgetAddress, load } from './record'
@@ -82,34 +81,19 @@ function search(event: Event): void {
 
 const searchForm = () => {
   const { q, trade, area } = directory.typed
-  const kinds = KINDS_OF_WORK.map((kind) => [kind, kind] as const)
   return html`<form id="artisanSearch" class="stack" @input=${type} @submit=${search}>
-    <div class="field">
-      <label for="art-find-trade">Type of work</label>
-      <select id="art-find-trade" name="trade">${optionsOf([['', 'All types of work'], ...kinds], trade)}</select>
-    </div>
-    <div class="field">
-      <label for="art-find-area">Address</label>
-      <input
-        id="art-find-area"
-        name="area"
-        type="search"
-        maxlength="160"
-        placeholder="Street, landmark or neighbourhood"
-        .value=${live(area)}
-      />
-    </div>
-    <div class="field">
-      <label for="art-find-q">Search by name or work</label>
-      <input
-        id="art-find-q"
-        name="q"
-        type="search"
-        maxlength="80"
-        placeholder="For example: tailoring or IT"
-        .value=${live(q)}
-      />
-    </div>
+    ${choice({
+      ...{ name: 'trade', id: 'art-find-trade', label: 'Type of work', value: trade },
+      options: [['', 'All types of work'], ...named(KINDS_OF_WORK)],
+    })}
+    ${field({
+      ...{ name: 'area', id: 'art-find-area', type: 'search', label: 'Address', value: area, most: 160 },
+      placeholder: 'Street, landmark or neighbourhood',
+    })}
+    ${field({
+      ...{ name: 'q', id: 'art-find-q', type: 'search', label: 'Search by name or work', value: q, most: 80 },
+      placeholder: 'For example: tailoring or IT',
+    })}
     <div><button class="btn primary" type="submit" ?disabled=${directory.busy}>Find workers</button></div>
   </form>`
 }

@@ -1,12 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { uid } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
-import { optionsOf } from '../../ui/field'
+import { choice, field } from '../../ui/field'
 import { card } from './card'
 import { market, searchFor, shared } from './record'
 import { CATEGORIES, found, type Listing, MY_ITEMS, SECTORS, type Sector, sectorOf } from './rules'
@@ -60,36 +59,20 @@ export function drawMarket(section: HTMLElement): void {
 function searchFields() {
   const { query, category, trade } = market.search
   return html`<div class="mk-search">
-      <div class="field">
-        <label for="marketSearch">What are you looking for?</label>
-        <input
-          id="marketSearch"
-          type="search"
-          autocomplete="off"
-          placeholder="Search items or town…"
-          .value=${live(query)}
-          @input=${({ target }: Event) => searchFor({ query: (target as HTMLInputElement).value })}
-        />
-      </div>
-      <div class="field">
-        <label for="marketCategory">Category</label>
-        <select id="marketCategory" @change=${({ target }: Event) => chooseCategory((target as HTMLSelectElement).value)}>
-          ${optionsOf([['all', 'All items'], ...CATEGORIES], category)}
-        </select>
-      </div>
+      ${field({
+        ...{ name: 'marketSearch', type: 'search', label: 'What are you looking for?', value: query },
+        placeholder: 'Search items or town…',
+        typed: (query) => searchFor({ query }),
+      })}
+      ${choice({
+        ...{ name: 'marketCategory', label: 'Category', value: category, chosen: chooseCategory },
+        options: [['all', 'All items'], ...CATEGORIES],
+      })}
     </div>
     <details>
       <summary>More options</summary>
       <div class="stack">
-        <div class="field">
-          <label for="marketTrade">Show</label>
-          <select
-            id="marketTrade"
-            @change=${({ target }: Event) => searchFor({ trade: (target as HTMLSelectElement).value })}
-          >
-            ${optionsOf(TRADES, trade)}
-          </select>
-        </div>
+        ${choice({ name: 'marketTrade', label: 'Show', value: trade, options: TRADES, chosen: (trade) => searchFor({ trade }) })}
         <div class="row-of">
           <button class="btn" type="button" data-market-new="buy">Ask for an item</button>
           <button class="btn" type="button" data-market-business>Register my business</button>

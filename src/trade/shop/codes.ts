@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { byId } from '../../ui/draw'
+import { field } from '../../ui/field'
 import { attempt, change, say, till } from './record'
 import { codeOf, isSameCode, withOneMore } from './rules'
 import { TavroScanner } from './scanner'
@@ -32,17 +32,11 @@ export const codeBar = (mode: Mode) => html`<div class="field">
   <small>Scanner: tap the code field, then scan. Camera: use the button above.</small>
 </div>`
 
-export const searchField = (id: string, placeholder: string) => html`<div class="field">
-  <label for=${id}>Find an item</label>
-  <input
-    id=${id}
-    type="search"
-    autocomplete="off"
-    placeholder=${placeholder}
-    .value=${live(till.query)}
-    @input=${({ target }: Event) => change({ query: (target as HTMLInputElement).value })}
-  />
-</div>`
+export const searchField = (id: string, placeholder: string) =>
+  field({
+    ...{ name: id, type: 'search', label: 'Find an item', placeholder, value: till.query },
+    typed: (query) => change({ query }),
+  })
 
 export function useTyped(mode: Mode): void {
   if (till.busy || till.loading) return
