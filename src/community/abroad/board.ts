@@ -64,7 +64,7 @@ export function board() {
 const card = ({ id, kind, headline, body, authorId, createdAt }: Message) => html`<article class="card stack">
   <div><span class="chip">${KINDS[kind].name}</span></div>
   <h3>${headline}</h3>
-  <p class="ha-text">${clip(closeGaps(body), 250)}</p>
+  <p class="as-written">${clip(closeGaps(body), 250)}</p>
   <small>${nameOf(authorId)} · ${fmtDate(createdAt, {}, 'en-NG')}</small>
   <div class="row-of">
     <button class="btn" type="button" data-open=${id}>Read & reply</button>
@@ -202,7 +202,7 @@ export function activities() {
 
 const story = ({ id, title, body, authorId, createdAt }: Thread) => html`<article class="card stack">
   <h3><a href="#post-${id}" data-open=${id}>${title.slice(TAG.length).trimStart() || 'Open post'}</a></h3>
-  <p class="ha-text">${closeGaps(body).slice(0, 180)}</p>
+  <p class="as-written">${closeGaps(body).slice(0, 180)}</p>
   <small>${nameOf(authorId)} · ${fmtDate(createdAt, {})}</small>
 </article>`
 

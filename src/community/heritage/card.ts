@@ -39,6 +39,6 @@ export const card = (entry: Entry) => html`<article class="card ht-card">
     <small>${COLLECTIONS[entry.category]}${entry.year ? ` · ${dateOf(entry)}` : nothing}</small>
   </p>
   <h3><button class="name" type="button" data-ht="open" data-id=${entry.id}>${entry.title}</button></h3>
-  <p class="ht-gist">${clip(entry.body, 190).replace(/\n\s*\n/g, '\n')}</p>
+  <p class="as-written">${clip(entry.body, 190).replace(/\n\s*\n/g, '\n')}</p>
   <footer class="row-of"><small>${entry.credit}</small>${saveButton(entry)}</footer>
 </article>`

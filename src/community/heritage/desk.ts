@@ -103,7 +103,7 @@ const item = (entry: Entry) => html`<details
 const reportsOn = ({ id }: Entry) => heritage.reports.filter(({ entry_id }) => entry_id === id)
 
 const inspected = (entry: Entry) => html`<div class="stack">
-    <p class="ht-story">${closeGaps(entry.body)}</p>
+    <p class="as-written">${closeGaps(entry.body)}</p>
     <p>${ACCOUNTS[entry.account_type][0]} · ${entry.source_name}</p>
     <p>Credit: ${entry.credit}</p>
     ${reportsOn(entry).map(({ reason }) => html`<p class="notice">Report: ${reason}</p>`)}

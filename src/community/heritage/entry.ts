@@ -40,7 +40,7 @@ function page(entry: Entry, media: (Medium & { address: string })[], back: Back)
   return html`${back ? html`<div>${button(back.action, `← ${back.label}`, 'plain')}</div>` : nothing}
     <p>${accountTag(entry.account_type)} <small>${entry.date_note || 'Date not established'}</small></p>
     ${entry.photo ? landscape(entry.photo) : nothing}
-    <p class="ht-story">${closeGaps(entry.body)}</p>
+    <p class="as-written">${closeGaps(entry.body)}</p>
     ${keyed(entry.id, isComparison(entry, media) ? comparison(media) : media.map(figure))}
     <section class="well stack">
       <h3>Source & recognition</h3>

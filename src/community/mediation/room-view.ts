@@ -181,13 +181,13 @@ const account = (
   isAsked: boolean,
 ) => html`<article class="card stack">
   <h2>${writer}’s account</h2>
-  <p class="ground-text">${closeGaps(account)}</p>
+  <p class="as-written">${closeGaps(account)}</p>
   <h3>Points to compare</h3>
   <ul class="ground-points">
     ${points.map((point, index) =>
       point
         ? html`<li>
-            <p class="ground-text">${closeGaps(point)}</p>
+            <p class="as-written">${closeGaps(point)}</p>
             <small>${READINGS[readings[index]!]?.note ?? 'Not reviewed by the other participant'}</small>
             ${isAsked && isOpen(room) ? choices(index, readings[index]) : nothing}
           </li>`
@@ -195,7 +195,7 @@ const account = (
     )}
   </ul>
   <h3>Outcome they hope for</h3>
-  <p class="ground-text">${closeGaps(wanted)}</p>
+  <p class="as-written">${closeGaps(wanted)}</p>
 </article>`
 
 const choices = (index: number, given: Reading | undefined) => html`<div class="row-of">
@@ -257,7 +257,7 @@ const plan = (room: Room) => html`<section id="groundPlanSection" class="card st
   <h2>4. A plan you can both read</h2>
   ${
     room.plan
-      ? html`<p class="well ground-text">${closeGaps(room.plan)}</p>
+      ? html`<p class="well as-written">${closeGaps(room.plan)}</p>
           <div>${acceptance(room.person_a, room.accept_a)}${acceptance(room.person_b, room.accept_b)}</div>`
       : html`<p>
           No proposed plan yet. Include who will do what, by when and how you will check it together.

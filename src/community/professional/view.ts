@@ -88,7 +88,7 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
       <p>${profession}${location ? ` · ${location}` : ''}</p>
       ${experience ? html`<p class="soft">${experience}</p>` : nothing}
     </div>
-    <p class="pn-about">${closeGaps(about)}</p>
+    <p class="as-written">${closeGaps(about)}</p>
     <div class="actions">
       <button class="btn" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
       <button class="btn" type="button" data-member-profile=${authorId}>View profile</button>

@@ -105,7 +105,7 @@ const card = (one: Showcase) => {
       <h3>${headline}</h3>
       <button class="name" type="button" data-member-profile=${authorId}>${nameOf(authorId)} →</button>
       <p class="soft">${place} · ${offer}</p>
-      <p class="tl-text">${clip(closeGaps(description), 300)}</p>
+      <p class="as-written">${clip(closeGaps(description), 300)}</p>
       <div class="actions">
         <button class="btn" type="button" data-open=${id}>View & comment</button>
         ${

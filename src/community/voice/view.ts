@@ -140,7 +140,7 @@ const card = (one: Entry) => html`<article class="card stack">
     ${[TYPES[one.type].name, one.area, one.topic].map((tag) => html`<span class="tag">${tag}</span>`)}
   </div>
   <h3>${one.headline}</h3>
-  <p class="vo-text">${closeGaps(excerptOf(one))}</p>
+  <p class="as-written">${closeGaps(excerptOf(one))}</p>
   <p class="soft">
     Shared by ${nameOf(one.authorId)} ·
     ${fmtDate(one.createdAt, { day: '2-digit', month: '2-digit', year: 'numeric' }, 'en-NG')}

@@ -61,7 +61,7 @@ function notice() {
   if (!notice_enabled) return
   return html`<section id="ownerCommunityNotice" class="card stack">
     <h2>${notice_title || 'Community notice'}</h2>
-    <p class="pg-text">${notice_body}</p>
+    <p class="as-written">${notice_body}</p>
   </section>`
 }
 
@@ -97,7 +97,7 @@ const MISSING = {
 }
 
 const contents = ({ body, link, link_label }: SitePage) => html`<div class="card stack">
-  <p class="pg-text">${body}</p>
+  <p class="as-written">${body}</p>
   ${
     link.startsWith('https://')
       ? html`<div>

@@ -35,7 +35,7 @@ export const opportunities: Area<OpportunityRow[]> = {
 const opportunity = (row: OpportunityRow) => html`<article class="st-row">
   <h3>${row.name}</h3>
   <p class="soft">${row.category} · ${row.status} · ${row.published ? 'Published' : 'Hidden'}</p>
-  <p class="st-text">${row.benefit}</p>
+  <p class="as-written">${row.benefit}</p>
   <div class="mod">
     <button class="btn small" type="button" @click=${() => edit(row)}>Edit</button>
     ${row.published ? change('Hide opportunity', 'opportunity_hide', { id: row.id }, tellDirectory) : nothing}

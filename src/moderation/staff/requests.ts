@@ -21,7 +21,7 @@ function request({ user_id, display_name, reason, minor, request_id }: LiveRow) 
   const mayHost = !minor && request_id !== null && reason.length <= 120
   return html`<article class="st-row">
     <h3>${display_name}</h3>
-    <p class="st-text">${reason}</p>
+    <p class="as-written">${reason}</p>
     <p class="soft">
       ${minor ? 'Under 18 · cannot host' : 'Review the topic and adult account. Approval is for one session.'}
     </p>
@@ -47,7 +47,7 @@ const listing = ({ id, title, status, seller, category, location, details, image
   html`<article class="st-row">
     <h3>${title} · ${status}</h3>
     <p class="soft">${seller} · ${category} · ${location}</p>
-    <p class="st-text">${details}</p>
+    <p class="as-written">${details}</p>
     ${media(images)}
     <div class="mod">
       ${

@@ -65,7 +65,7 @@ const postItem = ({
 }: PostRow) => html`<article class="st-row">
   <p class="soft">${author} · ${status}${pinned ? ' · Pinned' : nothing}</p>
   <h3>${title}</h3>
-  <p class="st-text">${body}</p>
+  <p class="as-written">${body}</p>
   ${media(images)}
   <div class="mod">
     ${change('Approve', 'post_status', { id, status: 'visible' })}${change('Hide', 'post_status', { id, status: 'hidden' })}
@@ -83,9 +83,9 @@ function reportItem(report: ReportRow) {
         : nothing
   return html`<article class="st-row">
     <h3>${REPORTED[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
-    ${details ? html`<p class="st-text">${details}</p>` : nothing}
+    ${details ? html`<p class="as-written">${details}</p>` : nothing}
     ${target_title ? html`<p>Reported content: ${target_title}</p>` : nothing}
-    <p class="st-text">
+    <p class="as-written">
       ${target_body || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
     </p>
     <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id })}</div>

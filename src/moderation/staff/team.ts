@@ -34,7 +34,7 @@ export const team: Area<Team> = {
     <details class="card">
       <summary>Staff activity</summary>
       ${audit.map(
-        ({ actor, action, scope, created_at, member }) => html`<p class="st-text">
+        ({ actor, action, scope, created_at, member }) => html`<p class="as-written">
           ${actor ?? 'Former member'} · ${action} · ${scope} · ${fmtHere(ms(created_at))}${member ? ` · ${member}` : nothing}
         </p>`,
       )}

@@ -101,7 +101,7 @@ export const readReports = (artisan: string) =>
 
 const report = ({ reason, note, created_at }: Report) => html`<div>
   <h3>${reason}</h3>
-  <p class="art-text">${closeGaps(note) || 'No extra details.'}</p>
+  <p class="as-written">${closeGaps(note) || 'No extra details.'}</p>
   <small>${fmtDate(ms(created_at))}</small>
 </div>`
 

@@ -154,7 +154,7 @@ const card = (artisan: Artisan) => {
     <p>Address: ${address || area || 'Not added'}</p>
     ${experience ? html`<p>${experience}</p>` : nothing}
     ${phone ? html`<p>Phone: <a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a></p>` : nothing}
-    <p class="art-text">${closeGaps(description)}</p>
+    <p class="as-written">${closeGaps(description)}</p>
     ${availability ? html`<p>Available: ${availability}</p>` : nothing}
     ${buttons(artisan, own)}
   </article>`

@@ -36,7 +36,7 @@ export const card = (listing: Listing, isShared: boolean) => html`<article
   </ul>
   <details>
     <summary>Item details</summary>
-    <p class="mk-text">${listing.details ? linkify(listing.details) : 'Ask the seller for more information.'}</p>
+    <p class="as-written">${listing.details ? linkify(listing.details) : 'Ask the seller for more information.'}</p>
   </details>
   ${isExport(listing.category) ? specifications(listing) : nothing}
   <p class="soft">
@@ -67,7 +67,7 @@ function specifications(listing: Listing) {
     <summary>Trade specifications</summary>
     ${
       lines.length
-        ? lines.map(([name, text]) => html`<p class="mk-text"><b>${name}:</b> ${closeGaps(text)}</p>`)
+        ? lines.map(([name, text]) => html`<p class="as-written"><b>${name}:</b> ${closeGaps(text)}</p>`)
         : html`<p>Ask the trader for specifications.</p>`
     }
   </details>`
