@@ -130,6 +130,7 @@ const page = html`
     </p>
     <div class="actions"><button class="btn primary" type="button" data-action="sign-in">Sign in to play</button></div>
   </section>
+  <h1 class="sr">Games</h1>
   <div id="gamesHub" class="gh-hub" role="navigation" aria-label="Choose a game"></div>
   <div id="gamesPlaces" class="stack">
     <section id="gamesWelcome" class="gh-welcome" aria-label="Choose your game" hidden>

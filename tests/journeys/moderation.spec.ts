@@ -31,6 +31,8 @@ async function openMembers(page: Page) {
   const tools = await openTools(page)
   await tools.getByRole('button', { name: /^Members/ }).click()
   await expect(page.getByRole('heading', { name: 'Registered members' })).toBeVisible()
+  // Its styles come with it, not with the panel in which members sign in.
+  await expect(page.locator('#membersView')).toHaveCSS('display', 'grid')
 }
 
 const rowOf = (page: Page, member: Member) => page.getByRole('row').filter({ hasText: member.fullName })

@@ -102,7 +102,7 @@ const card = (one: Showcase) => {
     ${gallery(one)}
     <div class="stack">
       <div><span class="chip">${category}</span></div>
-      <h3>${headline}</h3>
+      <h2 class="title">${headline}</h2>
       <button class="name" type="button" data-member-profile=${authorId}>${nameOf(authorId)} →</button>
       <p class="soft">${place} · ${offer}</p>
       <p class="as-written">${clip(closeGaps(description), 300)}</p>

@@ -9,6 +9,7 @@ import { added, additionsMark } from '../features'
 import { obadge, person, vbadge } from '../people'
 import { rolesOf } from '../rights'
 import { type MemberId, type Suspension, state } from '../state'
+import './members.css'
 
 /** A line of the register: what moderators know of a member. */
 export interface Registered {

@@ -116,10 +116,8 @@ export async function recordClip(
         giveUp = () => fail(new Error(fault || failure))
       }),
     ])
-    patience = setTimeout(
-      () => stopFor('The video stopped playing while saving. Keep this screen open and try again.'),
-      (end - start + 20) * 1000,
-    )
+    const standstill = 'The video stopped playing while saving. Keep this screen open and try again.'
+    patience = setTimeout(() => stopFor(standstill), (end - start + 20) * 1000)
 
     let painted = 0
     const paintOn = (now: number) => {
@@ -133,9 +131,9 @@ export async function recordClip(
       else painting = requestAnimationFrame(paintOn)
     }
     recorder.start(250)
-    // A player that is paused before it has begun complains; why it was paused is told below.
     const playing = player.play().then(() => paintOn(performance.now()))
-    await Promise.all([stopped, playing.catch((error) => stopFor(error.message))])
+    // A player that is paused before it has begun complains too; why it was paused is known by then.
+    await Promise.all([stopped, playing.catch(() => stopFor(standstill))])
 
     if (cancelled.aborted) throw new Error('Editing cancelled. Your original video is unchanged.')
     if (fault) throw new Error(fault)

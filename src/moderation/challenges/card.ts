@@ -17,7 +17,7 @@ export function challengeCard(challenge: Challenge, compact: boolean) {
       <span aria-hidden="true">🏆</span> ${compact ? "This week's challenge" : 'Weekly challenge'} · ${TYPES[entry_type]} ·
       ${PHASES[phase]}
     </p>
-    ${compact ? html`<h3>${title}</h3>` : html`<h1>${title}</h1>`}
+    ${compact ? html`<h2 class="title">${title}</h2>` : html`<h1>${title}</h1>`}
     ${description ? html`<p class=${compact ? 'ch-short' : 'ch-text'}>${closeGaps(description)}</p>` : nothing}
     ${rules && !compact ? html`<p class="ch-text"><b>Rules:</b> ${closeGaps(rules)}</p>` : nothing}
     ${phase === 'open' ? clock('Closes', challenge.closes_at) : phase === 'scheduled' ? clock('Opens', challenge.opens_at) : nothing}

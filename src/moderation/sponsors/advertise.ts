@@ -78,7 +78,7 @@ export function drawAdvertise(section: HTMLElement): void {
 }
 
 const offerCard = (offer: Offer) => html`<section class="card stack">
-  <div><h3>${offer.name}</h3><b>${offer.price}</b></div>
+  <div><h2 class="title">${offer.name}</h2><b>${offer.price}</b></div>
   <p>${offer.text}</p>
   <div><button class="btn" type="button" data-business-offer=${offer.id} @click=${() => choose(offer)}>Choose this</button></div>
 </section>`
