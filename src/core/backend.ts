@@ -40,20 +40,22 @@ export const notSetUp = (error: Failure | null | undefined) =>
 
 type Page<Row> = { data: Row[] | null; error: Failure | null }
 
+/** The backend cuts every answer here, without a word. */
+const MOST_ROWS = 1000
+
 /**
- * Reads a list of any length: the backend cuts every answer at 1000 rows without a word. `read` asks for the rows
+ * Reads a list of any length. `read` asks for the rows
  * `from` to `to` in an order that ends with a unique column.
  */
 export async function allPages<Row>(
   read: (from: number, to: number) => PromiseLike<Page<Row>>,
-  size = 1000,
 ): Promise<{ data: Row[]; error: null } | { data: null; error: Failure }> {
   const rows: Row[] = []
   while (true) {
-    const page = await read(rows.length, rows.length + size - 1)
+    const page = await read(rows.length, rows.length + MOST_ROWS - 1)
     if (page.error || !page.data) return { data: null, error: page.error ?? { message: 'No answer' } }
     rows.push(...page.data)
-    if (page.data.length < size) return { data: rows, error: null }
+    if (page.data.length < MOST_ROWS) return { data: rows, error: null }
   }
 }
 

@@ -1,8 +1,8 @@
-/**
- * Collects hints and acts once they pause: `wait` ms after the last one, and never later than `atMost` ms after
- * the first, so that a steady stream cannot postpone the work for ever.
- */
-export function settle(work: () => void, wait: number, atMost = 2000) {
+/** After so many ms even a steady stream of hints cannot postpone the work. */
+const AT_MOST = 2000
+
+/** Collects hints and acts once they pause: `wait` ms after the last one. */
+export function settle(work: () => void, wait: number) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let first = 0
   return () => {
@@ -14,7 +14,7 @@ export function settle(work: () => void, wait: number, atMost = 2000) {
         timer = undefined
         work()
       },
-      Math.max(0, Math.min(wait, first + atMost - now)),
+      Math.max(0, Math.min(wait, first + AT_MOST - now)),
     )
   }
 }

@@ -54,8 +54,6 @@ export interface Talk<C extends Comment = Comment> {
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
   words?: { label: string; hint: string; send: string }
-  /** How many comments `shortTalk` begins with; 3 unless given. */
-  latest?: number
   /** Whether comments can be answered. */
   nests?(): boolean
   /** Behind the name: "Host". */
@@ -168,13 +166,14 @@ function answerBelow(talk: Talk, about: string, one: Comment): void {
 
 // ---- The latest of it, where there is little room
 
+const AT_FIRST = 3
 const MORE_AT_A_TIME = 5
 
 /** The last comments in the order of time, and one small form. `box` is the id of its text box; `end` follows the list. */
 export function shortTalk(talk: Talk, about: string, box: string, end: unknown = nothing) {
   const said = talk.said(about) ?? []
   const now = underWay(commentField(talk, about))
-  const shown = said.slice(-(talk.latest ?? 3) - now.earlier)
+  const shown = said.slice(-AT_FIRST - now.earlier)
   const isMore = said.length > shown.length
   const showEarlier = () => {
     if (!isMore) talk.earlier!.bring(about)

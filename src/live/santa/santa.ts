@@ -51,17 +51,13 @@ export async function visit(): Promise<void> {
 
 /** What the member does goes first: a call or class, a talk, a form, a menu, a picture that fills the screen. */
 function isBusy(): boolean {
-  const page = window as unknown as {
-    TavroLiveAudioContext?: { room?: unknown }
-    TavroPrivateCalls?: { context?: () => { call: unknown } }
-  }
   return Boolean(
     document.hidden ||
       document.fullscreenElement ||
       isCovered() ||
       ['live', 'session', 'chat'].includes(state.view) ||
-      page.TavroLiveAudioContext?.room ||
-      page.TavroPrivateCalls?.context?.().call ||
+      window.TavroLiveAudioContext?.room ||
+      window.TavroPrivateCalls?.context?.().call ||
       document.querySelector('.voice-bar') ||
       document.activeElement?.matches('input, textarea, select'),
   )

@@ -107,12 +107,12 @@ export function hear(own: Call, info: Info, asked: number): void {
 
 /** The first reason against a call, told to the member. */
 function isFree(): boolean {
-  const page = window as { TavroDJs?: { active?: boolean }; TavroLiveAudioContext?: { room?: unknown } }
-  const reason = page.TavroDJs?.active
+  const { TavroDJs } = window as { TavroDJs?: { active?: boolean } }
+  const reason = TavroDJs?.active
     ? 'Leave your DJ show before starting a private call.'
     : !profileComplete()
       ? 'Sign in and finish your profile before calling.'
-      : page.TavroLiveAudioContext?.room
+      : window.TavroLiveAudioContext?.room
         ? 'Leave your Tavro Live session before starting a private call.'
         : now.call
           ? 'Finish your current call first.'

@@ -28,8 +28,7 @@ export async function joinVoice(slug: string, name: string): Promise<void> {
     return toast(voice.slug === slug ? 'You are already on this call.' : 'Leave your current call first.')
   }
   if (!profileComplete()) return toast('Sign in and finish your profile to use voice calls.')
-  const page = window as { TavroLiveAudioContext?: { room?: unknown } }
-  if (page.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
+  if (window.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
 
   // One that is still being set up gives way.
   leaveVoice(true)

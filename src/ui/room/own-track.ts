@@ -112,26 +112,24 @@ const picture = (height: Height, facingMode: Facing) => ({
 })
 
 /** Fails like the microphone. */
-export async function openCamera(height: Height, facing: Facing = 'user'): Promise<OwnTrack> {
-  const stream = await navigator.mediaDevices.getUserMedia({ video: picture(height, facing) })
-  return cameraOf(stream, height, facing)
+export async function openCamera(height: Height): Promise<OwnTrack> {
+  const stream = await navigator.mediaDevices.getUserMedia({ video: picture(height, 'user') })
+  return cameraOf(stream, height)
 }
 
 /** Both, with one question to the member. */
-export async function openMicrophoneAndCamera(height: Height, facing: Facing = 'user'): Promise<OwnTrack[]> {
-  const wanted = { audio: CLEAR_VOICE, video: picture(height, facing) }
+export async function openMicrophoneAndCamera(height: Height): Promise<OwnTrack[]> {
+  const wanted = { audio: CLEAR_VOICE, video: picture(height, 'user') }
   const stream = await navigator.mediaDevices.getUserMedia(wanted)
-  return [new OwnTrack('microphone', stream.getAudioTracks()[0]!), cameraOf(stream, height, facing)]
+  return [new OwnTrack('microphone', stream.getAudioTracks()[0]!), cameraOf(stream, height)]
 }
 
-function cameraOf(stream: MediaStream, height: Height, facing: Facing): OwnTrack {
+function cameraOf(stream: MediaStream, height: Height): OwnTrack {
   const open = async (side: Facing) => {
     const other = await navigator.mediaDevices.getUserMedia({ video: picture(height, side) })
     return other.getVideoTracks()[0]!
   }
-  const camera = new OwnTrack('camera', stream.getVideoTracks()[0]!, open)
-  camera.facing = facing
-  return camera
+  return new OwnTrack('camera', stream.getVideoTracks()[0]!, open)
 }
 
 /** The screen, and its sound where the member lets the browser share that. */
