@@ -3,9 +3,13 @@ import { avatar } from './initials'
 import { imgPaths, recordingType } from './media'
 import { contactPhone } from './phone'
 import { closeGaps, esc, splitLinks } from './text'
-import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, when } from './time'
+import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, stopwatch, when } from './time'
 
 const now = new Date(2026, 11, 5, 12).getTime()
+
+it('says how long something has run', () => {
+  expect([0, 9.8, 65, 4500].map(stopwatch)).toEqual(['0:00', '0:09', '1:05', '75:00'])
+})
 
 describe('relative time', () => {
   it.each([

@@ -24,6 +24,10 @@ export function when(time: number, now = Date.now()): string {
   return format({ month: 'short', day: 'numeric', ...(thisYear ? {} : { year: 'numeric' }) }).format(date)
 }
 
+/** How long something has run: "1:05" for 65 seconds. */
+export const stopwatch = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+
 /** A moment on the device's own clock: "Sat, 12 Dec, 10:00". */
 export const fmtHere = (time: number, options: Intl.DateTimeFormatOptions = {}) =>
   format({

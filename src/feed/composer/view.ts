@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { LONGEST } from '../../core/limits'
 import { PHOTOS } from '../../core/picker'
+import { stopwatch } from '../../lib/time'
 import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 
@@ -108,7 +109,7 @@ const filming = ({ picture, seconds }: NonNullable<Composer['filming']>, act: Co
     aria-label="Camera preview"
   ></video>
   <p id="story-record-status" class="status" role="timer">
-    Recording · ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}
+    Recording · ${stopwatch(seconds)}
   </p>
   <div class="row-of">
     <button id="stop-story-recording" class="btn primary" type="button" @click=${act.stopFilming}>Stop and use video</button>

@@ -1,4 +1,5 @@
 import { html, nothing, svg } from 'lit-html'
+import { stopwatch } from '../../lib/time'
 import { question } from '../shared/question'
 import { howToPlay } from './how-to-play'
 import { COUNT, isSolved, sizeOf, type WordRound } from './puzzle'
@@ -25,15 +26,12 @@ export const screen = (now: WordScreen) => html`
         <h2>Words from home</h2>
         <p>Find eight names and words from the Arkelo collection.</p>
       </div>
-      <p class="arw-count"><b>${now.round.found.length} / ${COUNT} found</b><span>Time ${clock(now.round)}</span></p>
+      <p class="arw-count"><b>${now.round.found.length} / ${COUNT} found</b><span>Time ${stopwatch(now.round.elapsed)}</span></p>
     </header>
     ${tools(now)} ${now.asking ? replace : nothing}
     <div class="arw-table">${grid(now)} ${words(now)}</div>
     ${howToPlay(sizeOf(now.round))}
   </div>`
-
-const clock = ({ elapsed }: WordRound) =>
-  `${Math.floor(elapsed / 60)}:${String(Math.floor(elapsed % 60)).padStart(2, '0')}`
 
 const tools = ({ round }: WordScreen) => html`
   <div class="gh-tools">

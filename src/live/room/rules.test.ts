@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clock, deviceProblem, onStage, ordinal, recordingName, type Seen, screenProblem } from './rules'
+import { deviceProblem, onStage, ordinal, recordingName, type Seen, screenProblem } from './rules'
 
 const person = (id: string, ...sources: string[]): Seen => ({
   id,
@@ -38,7 +38,6 @@ it.each([
 it('counts places in the line', () => {
   const places = [1, 2, 3, 4, 11, 12, 13, 21, 22, 111].map(ordinal)
   expect(places.join(' ')).toBe('1st 2nd 3rd 4th 11th 12th 13th 21st 22nd 111th')
-  expect([0, 9, 65, 4500].map(clock)).toEqual(['0:00', '0:09', '1:05', '75:00'])
 })
 
 it('names a recording after the class and the day', () => {

@@ -29,10 +29,6 @@ export function ordinal(n: number): string {
   return n + ((!isTeen && ['st', 'nd', 'rd'][(n % 10) - 1]) || 'th')
 }
 
-/** 1:05 for 65 seconds. */
-export const clock = (seconds: number) =>
-  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
-
 // ---- Devices that do not do as asked
 
 /** Why a camera or microphone did not start, in a sentence for the member. */

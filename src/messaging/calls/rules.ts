@@ -1,4 +1,4 @@
-import { fmtDate, MINUTE } from '../../lib/time'
+import { fmtDate, MINUTE, stopwatch } from '../../lib/time'
 
 /** What the backend says of a call. */
 export interface Info {
@@ -70,14 +70,11 @@ export interface LogRow {
 export const isMissed = ({ direction, answered }: LogRow) => direction === 'in' && !answered
 
 export function outcomeOf({ answered, duration_secs: seconds, outcome, direction }: LogRow): string {
-  if (answered) return seconds === null ? 'Answered' : `Answered · ${clock(seconds)}`
+  if (answered) return seconds === null ? 'Answered' : `Answered · ${stopwatch(seconds)}`
   if (outcome === 'declined') return 'Declined'
   if (outcome === 'you declined') return 'You declined'
   return direction === 'out' ? 'No answer' : 'Missed'
 }
-
-/** 1:15 for 75 seconds. */
-const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
 export function timeOfCall(time: number, now: number): string {
   const ago = now - time

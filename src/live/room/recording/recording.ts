@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { recordingType } from '../../../lib/media'
-import { SECOND } from '../../../lib/time'
+import { SECOND, stopwatch } from '../../../lib/time'
 import { openDialog } from '../../../ui/dialog'
 import { drawingSurface } from '../../../ui/pictures'
 import { type Source, showMedia } from '../../../ui/room/room'
@@ -8,7 +8,7 @@ import { toast } from '../../../ui/toast'
 import { scriptUrl } from '../../../ui/trusted'
 import type { LiveSession } from '../../rules'
 import { markRecording } from '../data'
-import { clock, FRAME, recordingName } from '../rules'
+import { FRAME, recordingName } from '../rules'
 import { now, own, redraw, sessionNow } from '../visit'
 import { GrowingFile } from './disk'
 import { drawFrame } from './frame'
@@ -33,7 +33,7 @@ export const canRecord = () =>
 
 export const isRecording = () => running !== null
 
-export const recordingClock = () => (running ? clock((Date.now() - running.since) / 1000) : '')
+export const recordingClock = () => (running ? stopwatch((Date.now() - running.since) / 1000) : '')
 
 addEventListener('beforeunload', (event) => running && event.preventDefault())
 
