@@ -8,10 +8,8 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-async function ask<Answer = string>(id: string, call: string, ...values: unknown[]): Promise<Answer> {
-  const [row] = await town.as<{ answer: Answer }>(signedIn(id), `select ${call} as answer`, values)
-  return row!.answer
-}
+const ask = <Answer = string>(id: string, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(signedIn(id), call, ...values)
 const act = (id: string, call: string, action: string) =>
   ask(id, 'tav_call_group_action($1, $2)', call, action)
 const refusal = (attempt: Promise<unknown>) =>

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { town, won } from './busy-town.ts'
 import { signedIn } from './town.ts'
 
-const ask = async <Answer>(id: string, call: string, ...values: unknown[]) =>
-  (await town.as<{ answer: Answer }>(signedIn(id), `select ${call} as answer`, values))[0]!.answer
+const ask = <Answer>(id: string, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(signedIn(id), call, ...values)
 
 test('two members who ask each other at once get one chat', async () => {
   for (let round = 0; round < 5; round++) {

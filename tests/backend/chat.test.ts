@@ -11,10 +11,8 @@ afterAll(() => town.close())
 const uuid = (number: number) => `40000000-0000-4000-8000-${String(number).padStart(12, '0')}`
 
 /** Calls a function of the chat as this member and gives what it answers. */
-async function ask<Answer = string>(id: string, call: string, ...values: unknown[]): Promise<Answer> {
-  const [row] = await town.as<{ answer: Answer }>(signedIn(id), `select ${call} as answer`, values)
-  return row!.answer
-}
+const ask = <Answer = string>(id: string, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(signedIn(id), call, ...values)
 
 const someone = async () => (await town.member()).id
 

@@ -3,8 +3,8 @@ import { town, won } from './busy-town.ts'
 import { signedIn } from './town.ts'
 
 const yes = { consent: true, neutral: true }
-const ask = async <Answer = Record<string, unknown>>(id: string, call: string, ...values: unknown[]) =>
-  (await town.as<{ answer: Answer }>(signedIn(id, 'aal2'), `select ${call} as answer`, values))[0]!.answer
+const ask = <Answer = Record<string, unknown>>(id: string, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(signedIn(id, 'aal2'), call, ...values)
 
 test('in a private room two who act at once never agree on different words, and get one helper and one e-mail', async () => {
   const [ada, bola] = [(await town.member()).id, (await town.member()).id]

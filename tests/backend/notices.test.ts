@@ -121,8 +121,8 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
 
 test('a notice of a chat is read with it, and goes when there is nothing left to open', async () => {
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
-  const act = async <Answer = string>(member: { id: string }, call: string, values: unknown[] = []) =>
-    (await town.as<{ answer: Answer }>(signedIn(member.id), `select ${call} as answer`, values))[0]!.answer
+  const act = <Answer = string>(member: { id: string }, call: string, values: unknown[] = []) =>
+    town.ask<Answer>(signedIn(member.id), call, ...values)
   const counts = () =>
     Promise.all([ada, bola, chidi].map((member) => act<number>(member, 'tav_inbox_count()')))
 

@@ -40,10 +40,8 @@ interface Answer {
   comment: { count: number }
   member: { count: number }
 }
-const ask = async (caller: typeof visitor, call: string, ...values: unknown[]) => {
-  const [row] = await town.as<{ answer: Answer }>(caller, `select ${call} as answer`, values)
-  return row!.answer
-}
+const ask = (caller: typeof visitor, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(caller, call, ...values)
 
 test('lists come page by page in the order that the page itself would give them', async () => {
   const rows = await town.sql<{ id: string; likes: number; answered: boolean }>(

@@ -33,10 +33,7 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-const ask = async <Answer>(name: string, question: string) => {
-  const [row] = await town.as<{ answer: Answer }>(signedIn(ids[name]!), `select ${question} as answer`)
-  return row!.answer
-}
+const ask = <Answer>(name: string, question: string) => town.ask<Answer>(signedIn(ids[name]!), question)
 const pass = async (name: string, question: string) => {
   const { room, ...guest } = await ask<{ room: string; id: string; name: string; may: [] }>(name, question)
   return { room, ...(await keys.passFor(room, guest)) }

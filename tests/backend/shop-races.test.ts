@@ -4,8 +4,7 @@ import { signedIn } from './town.ts'
 
 test('two tills sell the last piece once, and one sale sent three times at once is there once', async () => {
   const me = signedIn((await town.member()).id)
-  const ask = async <Answer>(call: string, ...values: unknown[]) =>
-    (await town.as<{ answer: Answer }>(me, `select ${call} as answer`, values))[0]!.answer
+  const ask = <Answer>(call: string, ...values: unknown[]) => town.ask<Answer>(me, call, ...values)
   await ask(`tav_pos_v3_shop_save('Dabrin Stores', '', '', '', '')`)
   const sell = (id: string, request: string) =>
     ask<{ receipt_no: string }>(

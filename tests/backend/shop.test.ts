@@ -24,8 +24,8 @@ afterAll(() => town.close())
 const open = (who: Caller) =>
   town.as(who, `select tav_pos_v3_shop_save('Dabrin Stores', 'Soriba road', 'Thank you', '', '')`)
 
-const ask = async <Answer>(who: Caller, call: string, ...values: unknown[]) =>
-  (await town.as<{ answer: Answer }>(who, `select ${call} as answer`, values))[0]!.answer
+const ask = <Answer>(who: Caller, call: string, ...values: unknown[]) =>
+  town.ask<Answer>(who, call, ...values)
 const refusal = (who: Caller, call: string, ...values: unknown[]) =>
   ask(who, call, ...values).then(
     () => 'done',

@@ -37,6 +37,13 @@ export async function openTown(options?: TownOptions) {
     as: <Row = Record<string, unknown>>(caller: Caller, text: string, values?: unknown[]) =>
       database.asCaller(caller, (query) => query<Row>(text, values)),
 
+    /** What one call of a function answers this person: `ask(ada, 'tav_chat_open($1)', chat)`. */
+    ask: async <Answer>(caller: Caller, call: string, ...values: unknown[]): Promise<Answer> => {
+      const text = `select ${call} as answer`
+      const [row] = await database.asCaller(caller, (query) => query<{ answer: Answer }>(text, values))
+      return row!.answer
+    },
+
     /** The names of those who may do it. A refusal is an error, or no row where rows are asked for. */
     async whoMay(people: Record<string, Caller>, text: string): Promise<string> {
       const needsRows = /^select|returning/.test(text)
