@@ -424,6 +424,20 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await expect.poll(playing).toEqual([true, false])
 })
 
+test('a clip that the device cannot play says so and offers the file', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  await publish(town, ada, { title: 'The old drum', images: [`${ada.id}/${'d'.repeat(32)}.webm`] })
+  const page = await memberPage(await town.member())
+  await page.route('**/*.webm*', (route) => route.fulfill({ body: 'unknown', contentType: 'video/webm' }))
+  await page.goto('/')
+  const post = card(page, 'The old drum')
+  await post.scrollIntoViewIfNeeded()
+  await expect(post.getByRole('link', { name: 'Open the file' })).toBeVisible()
+  await expect(post.locator('video')).toBeHidden()
+  await post.getByRole('heading', { name: 'The old drum' }).click()
+  await expect(page.locator('#threadView').getByRole('link', { name: 'Open the file' })).toBeVisible()
+})
+
 test('back from a post, the member is where the reading stopped', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
   for (let i = 0; i < 12; i++)

@@ -18,7 +18,13 @@ export const feedVideo = (src: string, name: string) => html`
     <span class="clip-play" aria-hidden="true">▶</span>
     <button class="clip-sound" type="button" data-bf-sound aria-label="Turn sound on">🔇</button>
     <figcaption>Video · tap to play</figcaption>
+    ${ifUnplayable(src)}
   </figure>`
+
+/** Follows a player, and shows when the device cannot play the file: older iPhones know no WebM. */
+export const ifUnplayable = (src: string) => html`<p class="unplayable">
+  This video does not play here. <a href=${src} target="_blank" rel="noopener">Open the file</a>
+</p>`
 
 type Clip = HTMLVideoElement
 

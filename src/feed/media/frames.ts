@@ -1,12 +1,14 @@
 /**
- * Two helpers for the whole page. A photo that does not load leaves its frame (`.ph`) saying so, and a post that
- * has the focus opens by key. Failures to load do not travel up the page, so they are caught on their way down.
+ * Two helpers for the whole page. A photo or video that does not load leaves its frame saying so, and a post that has
+ * the focus opens by key. Failures to load do not travel up the page, so they are caught on their way down.
  */
 export function watchPhotosAndKeys(): void {
   document.addEventListener(
     'error',
     ({ target }) => {
       if (target instanceof HTMLImageElement) target.closest('.ph')?.classList.add('broken')
+      // Without a line every file fails.
+      else if (target instanceof HTMLVideoElement && navigator.onLine) target.classList.add('dead')
     },
     true,
   )

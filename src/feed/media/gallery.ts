@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { photoUrl } from '../../core/people'
 import { isVideo } from '../../lib/media'
-import { feedVideo } from './clips'
+import { feedVideo, ifUnplayable } from './clips'
 
 /**
  * Photos and videos side by side, one at a time, turned by swiping or by the arrows. In `feed` mode a video is a clip
@@ -28,7 +28,7 @@ function medium(path: string, place: number, name: string, feed: boolean) {
   }
   return feed
     ? feedVideo(photoUrl(path), name)
-    : html`<video src=${photoUrl(path)} controls playsinline preload="metadata" aria-label="Update video ${place}"></video>`
+    : html`<video src=${photoUrl(path)} controls playsinline preload="metadata" aria-label="Update video ${place}"></video>${ifUnplayable(photoUrl(path))}`
 }
 
 const steps = (count: number) => html`
