@@ -10,6 +10,13 @@ export default {
         'Stay connected with your family and Arkelo roots.',
         'Sign in to explore the family features and take part.',
       ],
+      search: [
+        '👪',
+        'Vedor Family',
+        'Stay connected with your family and Arkelo roots.',
+        'nerila relatives ancestry surname oriki',
+        150,
+      ],
     },
   },
   taps: ['fam-*'],

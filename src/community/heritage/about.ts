@@ -13,6 +13,13 @@ export default {
         'Explore Arkelo history, past political leaders and notable lives.',
         'Sign in to explore sourced records, save stories and contribute a memory for editorial review.',
       ],
+      search: [
+        '📜',
+        'Arkelo History & Heroes',
+        'Explore Arkelo history, past political leaders and notable lives.',
+        'heritage archive quiz memory stories',
+        160,
+      ],
     },
   },
   taps: ['data-ht'],

@@ -8,6 +8,13 @@ export default {
       opener: 'openGround',
       icon: 'settle',
       narrow: true,
+      search: [
+        '🤝',
+        'Settle a matter',
+        'Talk privately. Hear both sides. Agree on a way forward.',
+        'common ground quarrel dispute mediation agreement neighbours',
+        180,
+      ],
     },
   },
   taps: [

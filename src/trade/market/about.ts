@@ -11,6 +11,13 @@ export default {
         'Buy, sell and discover goods in your community.',
         'Sign in to view listings, contact sellers and list your goods. Check product details and sellers before paying.',
       ],
+      search: [
+        '🛍️',
+        'Buy&Sell',
+        'Buy, sell and discover goods in your community.',
+        'buy sell market shop goods items cocoa timber',
+        170,
+      ],
     },
   },
   load: () => import('./market'),
