@@ -119,6 +119,8 @@ function messages(talk: Talk) {
       ({ id }) => id,
       (one) => message(talk, one),
     )
+  // Above an open request stands what happens next.
+  if (thread.status !== 'joined') return nothing
   return html`<p class="tc-line">${
     talk.search
       ? 'No matching messages in the recent conversation.'
