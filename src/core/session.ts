@@ -67,7 +67,21 @@ const patientFetch: typeof fetch = async (input, init) => {
   if (!navigator.onLine && String(input).includes('/auth/v1/token')) {
     await new Promise((done) => addEventListener('online', done, { once: true }))
   }
-  return fetch(input, init)
+  const answer = await fetch(input, init)
+  if (answer.status === 401 && String(input).includes('/rest/v1/')) void renew()
+  return answer
+}
+
+let refused: string | undefined
+
+/** A token that the backend refuses before its time is renewed; where that is refused too, the session has ended. */
+async function renew(): Promise<void> {
+  const token = state.session?.access_token
+  if (!token || token === refused) return
+  refused = token
+  const { auth } = state.sb!
+  const { error } = await auth.refreshSession()
+  if (error?.status === 400) await auth.signOut({ scope: 'local' })
 }
 
 const ASKED_KEY = 'tavro-link-asked'

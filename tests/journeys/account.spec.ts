@@ -239,3 +239,23 @@ test('a moderator confirms with an authenticator and the tools appear', async ({
   await expect(page.getByText(member.fullName).first()).toBeVisible()
   await expectAccessible(page, '#membersView')
 })
+
+test('a session that the backend no longer knows ends, and the page can be read again', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 40[013] /)
+  const page = await memberPage(await town.member({ firstName: 'Dunni' }))
+  await page.goto('/')
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Dunni' })).toBeVisible()
+  // As after the town was begun anew: neither of the two tokens is known.
+  await page.evaluate(() => {
+    const session = JSON.parse(localStorage.getItem('sb-127-auth-token')!)
+    const foreign = { access_token: `${session.access_token}x`, refresh_token: 'unknown' }
+    localStorage.setItem('sb-127-auth-token', JSON.stringify({ ...session, ...foreign }))
+  })
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  await expect(page.getByText('could not load')).toHaveCount(0)
+})
