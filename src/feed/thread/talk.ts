@@ -9,8 +9,9 @@ import { postTalk } from '../comments'
 /** Everything said under a post, and the form for more. */
 export const talk = (postId: string) => {
   const comments = commentCount(postId)
+  const none = postTalk.said(postId) ? 'No comments yet' : 'Comments'
   return html`
-    <h2>${comments ? count(comments, 'comment') : 'No comments yet'}</h2>
+    <h2>${comments ? count(comments, 'comment') : none}</h2>
     ${wholeTalk(postTalk, postId)}${comments ? html`<hr />` : nothing}${
       isRegistered() ? commentForm(postTalk, postId) : invitation()
     }`
