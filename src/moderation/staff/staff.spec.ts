@@ -53,6 +53,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await expectAccessible(owner, '#staffView')
 
   // The open page hears of it.
+  await expect(helping.getByText('You have been given duties.')).toBeVisible()
   await expect(helping.getByRole('heading', { name: 'Confirm two-step login' })).toBeVisible()
   await confirmTwoSteps(helping)
   await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
