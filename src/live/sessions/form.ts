@@ -227,10 +227,26 @@ async function save(event: Event): Promise<void> {
   }
 }
 
+const startOf = ({ now, when }: Plan) => (now ? Date.now() : ms(when))
+/** The recording's id; null for none. */
+const videoOf = ({ now, link }: Plan) => (now || !link.trim() ? null : youtubeId(link))
+
+/** What keeps the plan from being stored, and the field that it is about. */
+function problemWith(plan: Plan): [problem: string, field: string] | null {
+  if (plan.title.trim().length < 3) return ['Give the class a title.', 'lv-title']
+  if (!startOf(plan)) return ['Choose the date and time.', 'lv-when']
+  const video = videoOf(plan)
+  if (video !== null && !isVideoId(video)) return [NO_VIDEO, 'lv-link']
+  return null
+}
+const NO_VIDEO =
+  'That doesn’t look like a YouTube link. In YouTube Studio, open your stream and copy its Share link.'
+
 async function store(plan: Plan): Promise<void> {
-  const title = plan.title.trim()
-  if (title.length < 3) return refuse('Give the class a title.', 'lv-title')
-  if (plan.isNew) {
+  const { id, isNew, now } = plan
+  const wrongField = problemWith(plan)
+  if (wrongField) return refuse(...wrongField)
+  if (isNew) {
     try {
       await refreshHostAccess()
     } catch (error) {
@@ -238,31 +254,22 @@ async function store(plan: Plan): Promise<void> {
     }
     if (!canCreateLive()) return refuse(NEEDS_APPROVAL)
   }
-  const { now, link } = plan
-  const starts = now ? Date.now() : ms(plan.when)
-  if (!starts) return refuse('Choose the date and time.', 'lv-when')
-  const video = link.trim() && !now ? youtubeId(link) : null
-  if (video !== null && !isVideoId(video)) {
-    return refuse(
-      'That doesn’t look like a YouTube link. In YouTube Studio, open your stream and copy its Share link.',
-      'lv-link',
-    )
-  }
 
   const session = {
-    title,
+    title: plan.title.trim(),
     description: plan.about.trim(),
-    starts_at: new Date(starts).toISOString(),
+    starts_at: new Date(startOf(plan)).toISOString(),
     // A running class keeps its kind and its stream.
-    ...(sessionNamed(plan.id)?.status !== 'live' && {
+    ...(sessionNamed(id)?.status !== 'live' && {
       stream: plan.stream,
       mode: plan.stream === 'youtube' ? 'class' : plan.mode,
     }),
   }
   const me = uid()
-  const refused = plan.isNew
-    ? await add({ id: plan.id, ...session, ...(!now && { youtube_id: video }) })
-    : await change(plan.id, { ...session, youtube_id: video })
+  const youtube_id = videoOf(plan)
+  const refused = isNew
+    ? await add({ id, ...session, ...(!now && { youtube_id }) })
+    : await change(id, { ...session, youtube_id })
   if (me !== uid()) return
   if (refused !== undefined) {
     return refuse(
@@ -274,7 +281,7 @@ async function store(plan: Plan): Promise<void> {
   closeForm()
   await loadSessions()
   if (!now) toast('Class saved')
-  go('session', plan.id)
+  go('session', id)
 }
 
 /** Why the session was not stored; undefined when it was. */

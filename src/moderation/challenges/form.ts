@@ -118,6 +118,15 @@ function problemWith(type: string, body: string, link: string, choice: string, p
   return null
 }
 
+/** The database knows one entry for each member and challenge. */
+const ENTERED = '23505'
+
+function whyNotSent(code?: string, refused?: string): string {
+  if (code === ENTERED) return 'You have already entered this challenge.'
+  if (refused) return errMsg({ code, message: refused }, 'Your entry was not sent. Try again.')
+  return 'Your entry was not sent. Check your connection and try again.'
+}
+
 async function send(event: Event): Promise<void> {
   event.preventDefault()
   const challenge = shown()
@@ -156,14 +165,8 @@ async function send(event: Event): Promise<void> {
   if (!row) {
     // Without an answer the entry may have arrived, with this photo.
     if (refused) void dropPhotos(paths)
-    if (code === '23505') void loadEntries()
-    const message =
-      code === '23505'
-        ? 'You have already entered this challenge.'
-        : refused
-          ? errMsg({ code, message: refused }, 'Your entry was not sent. Try again.')
-          : 'Your entry was not sent. Check your connection and try again.'
-    return tell({ field: '', message })
+    if (code === ENTERED) void loadEntries()
+    return tell({ field: '', message: whyNotSent(code, refused) })
   }
   // An earlier try had arrived, with a photo of its own.
   void dropPhotos(paths.filter((path) => path !== row.photo))
