@@ -1,3 +1,4 @@
+import { fetchedCode } from '../../tests/support/fetched-code.ts'
 import { expect, test } from '../../tests/support/town.ts'
 import { workerReady } from '../../tests/support/worker.ts'
 import { openGame, openGames } from './shared/open-game.ts'
@@ -7,10 +8,6 @@ test('a member finds six games, one on screen at a time, each fetched when it is
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
-  const fetched = () =>
-    page.evaluate(() =>
-      performance.getEntriesByType('resource').some(({ name }) => /\/ludo-.*\.js/.test(name)),
-    )
   await openGames(page)
   const hub = page.getByRole('navigation', { name: 'Choose a game' })
   const welcome = page.getByRole('heading', { name: 'A little adventure from home.' })
@@ -24,11 +21,11 @@ test('a member finds six games, one on screen at a time, each fetched when it is
   ])
   await expect(welcome).toBeVisible()
   await expect(page.locator('#gamesSignIn')).toBeHidden()
-  expect(await fetched()).toBe(false)
+  expect(await fetchedCode(page)).not.toContain('ludo')
 
   await openGame(page, 'Arkelo Ludo')
   await page.getByRole('button', { name: 'Practice on this device' }).click()
-  expect(await fetched()).toBe(true)
+  expect(await fetchedCode(page)).toContain('ludo')
   await expect(welcome).toBeHidden()
 
   await hub.getByRole('button', { name: 'Arkelo Whot' }).click()

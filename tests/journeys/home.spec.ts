@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { fetchedCode } from '../support/fetched-code.ts'
 import { expect, test } from '../support/town.ts'
 
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
@@ -24,16 +25,10 @@ test('the home page brings its own code alone; what is tapped before its code ha
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
-  const fetched = () =>
-    page.evaluate(() =>
-      performance
-        .getEntriesByType('resource')
-        .flatMap(({ name }) => /\/assets\/([\w-]+)-[\w-]{8}\.js$/.exec(name)?.[1] ?? []),
-    )
   await page.goto('/')
   await expect(page.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
   await page.waitForLoadState('networkidle')
-  const own = await fetched()
+  const own = await fetchedCode(page)
   expect(own).toContain('feed')
   expect(own.filter((name) => waitsToBeAsked.includes(name))).toEqual([])
 

@@ -28,7 +28,7 @@ declare global {
     TavroHomeAbroad: typeof TavroHomeAbroad
   }
 }
-export const TavroHomeAbroad = { sync: renderPlace }
+const TavroHomeAbroad = { sync: renderPlace }
 expose('TavroHomeAbroad', TavroHomeAbroad)
 
 // Others introduce themselves and move on.

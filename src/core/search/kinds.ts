@@ -59,7 +59,7 @@ interface Item {
   posts: number
 }
 
-export const categoryOf = ({ category }: { category: string }) => CAT[category]?.name ?? 'Daily Update'
+const categoryOf = ({ category }: { category: string }) => CAT[category]?.name ?? 'Daily Update'
 
 const KINDS: { kind: string; name: string; rowOf: (item: Item) => Row }[] = [
   {

@@ -17,7 +17,7 @@ import { rest, VISITS } from './watch'
 const MUTED = 'tavro-santa-muted'
 let muted = recall(MUTED) === '1'
 
-export const TavroSanta = { play }
+const TavroSanta = { play }
 
 declare global {
   interface Window {

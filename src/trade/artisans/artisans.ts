@@ -22,7 +22,7 @@ declare global {
 }
 
 /** The town's working people: members find and reach them, and list their own work. */
-export const TavroArtisans = {
+const TavroArtisans = {
   /** Keeps the directory in step with who is here and what they look at. */
   sync(): void {
     const section = byId('artisanView')
