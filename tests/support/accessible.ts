@@ -8,10 +8,15 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 export async function expectAccessible(page: Page, within = 'body'): Promise<void> {
   await page.evaluate(axe)
   const violations = await page.evaluate(async (within) => {
+    // A button on its way from one colour to another has no contrast to measure.
+    const still = new CSSStyleSheet()
+    still.replaceSync('* { transition: none !important }')
+    document.adoptedStyleSheets.push(still)
     // biome-ignore lint/suspicious/noExplicitAny: the checker brings its own global
     const { violations } = await (window as any).axe.run(within, {
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'],
     })
+    document.adoptedStyleSheets.pop()
     return violations.map(
       (one: { id: string; help: string; nodes: { html: string; failureSummary: string }[] }) => ({
         rule: `${one.id}: ${one.help}`,
