@@ -1,11 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (SHOTS) await page.screenshot({ path: `${SHOTS}/${name}.png`, fullPage: true })
-}
 
 const openHub = async (page: Page, tab?: string) => {
   await page.goto('/#home-abroad')

@@ -1,7 +1,6 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
 
 test('a member shares a birthday: others see the cake beside the name, until sharing is switched off', async ({
   town,
@@ -31,7 +30,7 @@ test('a member shares a birthday: others see the cake beside the name, until sha
   await expect(dialog.getByText('Choose both a day and month')).toBeVisible()
   await dialog.getByLabel('Day', { exact: true }).selectOption(today!.day)
   await expectAccessible(member, 'dialog')
-  if (SHOTS) await member.screenshot({ path: `${SHOTS}/birthday-form-390.png` })
+  await shot(member, 'birthday-form')
   await save.click()
   await expect(dialog.getByText('Saved! We’ll celebrate you on your birthday.')).toBeVisible()
   await dialog.getByRole('button', { name: 'Close' }).last().click()
@@ -41,13 +40,10 @@ test('a member shares a birthday: others see the cake beside the name, until sha
     ) >= 6
   if (isMorning)
     await expect(member.getByRole('heading', { name: 'Happy birthday, Adaeze O.!' })).toBeVisible()
-  if (SHOTS) await member.screenshot({ path: `${SHOTS}/birthday-corner-390.png` })
+  await shot(member, 'birthday-corner')
 
   await expect(cake).toBeAttached()
-  if (SHOTS) {
-    await page.setViewportSize({ width: 1440, height: 900 })
-    await page.screenshot({ path: `${SHOTS}/birthday-home-1440.png` })
-  }
+  await shot(page, 'birthday-home')
   await member.getByRole('button', { name: 'My birthday' }).click()
   await dialog.getByLabel(/Celebrate my birthday/).uncheck()
   await save.click()

@@ -1,16 +1,7 @@
 import { readFile } from 'node:fs/promises'
-import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png` })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png` })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
 
 test.beforeEach(({ town }) => town.sql('delete from town_events'))
 

@@ -2,16 +2,9 @@ import type { Page, Route } from '@playwright/test'
 import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
-const SHOTS = process.env.SHOTS
-const shot = async (page: Page, name: string) => {
-  if (!SHOTS) return
-  await page.screenshot({ path: `${SHOTS}/${name}-390.png`, fullPage: true })
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.screenshot({ path: `${SHOTS}/${name}-1440.png`, fullPage: true })
-  await page.setViewportSize({ width: 390, height: 844 })
-}
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const open = async (page: Page) => {
   await page.goto('/#common-ground')

@@ -1,8 +1,7 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { publish } from '../../../tests/support/posts.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
 
 test('moderators introduce themselves to each other, and others read only that it is theirs', async ({
   town,
@@ -40,7 +39,7 @@ test('moderators introduce themselves to each other, and others read only that i
   await expect(morayo.getByText('1 professional found')).toBeVisible()
   await expect(morayo.getByRole('article')).toContainText('I build bridges.')
   await expectAccessible(morayo, '#professionalView')
-  if (SHOTS) await morayo.screenshot({ path: `${SHOTS}/professional.png`, fullPage: true })
+  await shot(morayo, 'professional')
   await morayo.getByLabel('Show me').selectOption('Graduates seeking guidance')
   await expect(morayo.getByText('0 graduates found')).toBeVisible()
   await morayo.getByRole('button', { name: 'Find a professional' }).click()

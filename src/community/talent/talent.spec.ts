@@ -1,7 +1,6 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
 
 test('a member shows their work with a photo, and others ask for a chat', async ({ town, memberPage }) => {
   const [iyabo, jola] = [
@@ -22,7 +21,7 @@ test('a member shows their work with a photo, and others ask for a chat', async 
   await form.getByLabel('Based in').selectOption('Arkelo')
   await form.getByLabel('Tell us about your work').fill('Blue ones first.\nThen the others.')
   await expectAccessible(iyabo, 'dialog')
-  if (SHOTS) await iyabo.screenshot({ path: `${SHOTS}/talent-form.png` })
+  await shot(iyabo, 'talent-form')
   await form.getByRole('button', { name: 'Continue · add photos / video' }).click()
   await expect(form.getByText('Your earlier draft has not been replaced.')).toBeVisible()
   await form.getByRole('button', { name: 'Cancel' }).click()
@@ -45,7 +44,7 @@ test('a member shows their work with a photo, and others ask for a chat', async 
   await jola.getByLabel('Talent category').selectOption('Art & drawing')
   await expect(jola.getByText('1 showcase', { exact: true })).toBeVisible()
   await expectAccessible(jola, '#arkeloTalentView')
-  if (SHOTS) await jola.screenshot({ path: `${SHOTS}/talent.png`, fullPage: true })
+  await shot(jola, 'talent')
 
   await iyabo.goto('/#arkelo-talent')
   await expect(iyabo.getByRole('article').getByText('Your work')).toBeVisible()

@@ -1,8 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
 
 test('a need becomes a post, and the summary counts without names or words', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member({ firstName: 'Nkechi' }))
@@ -34,7 +33,7 @@ test('a need becomes a post, and the summary counts without names or words', asy
   await expect(card).toContainText('Two hundred children.')
   await expect(card).not.toContainText('Area: ')
   await expectAccessible(page, '#communityVoiceView')
-  if (SHOTS) await page.screenshot({ path: `${SHOTS}/voice.png`, fullPage: true })
+  await shot(page, 'voice')
 
   const [download] = await Promise.all([
     page.waitForEvent('download'),

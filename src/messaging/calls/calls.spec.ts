@@ -1,10 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend } from '../../../tests/support/friends.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { untilHeard } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
-
-const SHOTS = process.env.SHOTS
 
 /** Ada in her chat with Bola, and Bola somewhere else on the site. */
 async function friends(town: JourneyTown, memberPage: (member: Member) => Promise<Page>) {
@@ -72,7 +71,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await expect(card(bolas)).toContainText('Incoming call', { timeout: 3000 })
   await expect(card(bolas)).toContainText('Ada O.')
   await expect(card(bolas)).toContainText('Ringtone playing · check your phone volume if silent.')
-  if (SHOTS) await bolas.screenshot({ path: `${SHOTS}/card.png` })
+  await shot(bolas, 'call-card')
   await bolas.keyboard.press('Enter')
   await bolas.keyboard.press('Escape')
   await bolas.keyboard.press('Escape')
@@ -86,7 +85,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   }
   await Promise.all([hears(adas), hears(bolas)])
   expect(await devicesOn(bolas)).toEqual(['audio'])
-  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/voice.png` })
+  await shot(adas, 'call-voice')
   await expectAccessible(adas)
 
   await press(adas, 'End call')
@@ -100,7 +99,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await expect(adas.getByRole('dialog', { name: 'Recent calls' })).toContainText(
     /Bola O\.\s*↗ Answered · 0:\d\d · Just now/,
   )
-  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/log.png` })
+  await shot(adas, 'call-log')
   await press(adas, 'Call Bola O. back')
   await press(bolas, 'Decline call')
   await expect(adas.getByText('The call was declined.')).toBeVisible()
@@ -113,13 +112,13 @@ test('a video call is recorded once both have agreed, with both voices', async (
   await press(bolas, 'Answer with camera')
   await Promise.all([sees(adas), sees(bolas)])
   expect((await devicesOn(bolas)).sort()).toEqual(['audio', 'video'])
-  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/video.png` })
+  await shot(adas, 'call-video')
 
   await press(adas, '◉ Record call')
   const start = adas.getByRole('button', { name: 'Start recording' })
   await expect(start).toBeDisabled()
   await expect(bolas.getByText('Ada O. wants to record this call.')).toBeVisible()
-  if (SHOTS) await bolas.screenshot({ path: `${SHOTS}/asked.png` })
+  await shot(bolas, 'call-asked')
   await press(bolas, 'Allow recording')
   await start.click()
   await expect(bolas.getByText('● Recording in progress · Ada O.')).toBeVisible()
@@ -134,7 +133,7 @@ test('a video call is recorded once both have agreed, with both voices', async (
 
   const file = adas.getByRole('link', { name: 'Save your Tavro recording' })
   await expect(file).toHaveAttribute('download', /^Tavro-2\d{3}-.+Z\.(webm|mp4)$/)
-  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/saved.png` })
+  await shot(adas, 'call-saved')
   const recorded = await file.evaluate(async (link: HTMLAnchorElement) => {
     const bytes = await (await fetch(link.href)).blob()
     const video = Object.assign(document.createElement('video'), {
@@ -222,11 +221,7 @@ test('friends are asked into a call, and see each other there', async ({ town, m
     await sees(page)
     await expect(page.locator('.call-more video')).toHaveCount(1)
   }
-  if (SHOTS) {
-    await adas.screenshot({ path: `${SHOTS}/three.png` })
-    await bolas.setViewportSize({ width: 1440, height: 900 })
-    await bolas.screenshot({ path: `${SHOTS}/three-wide.png` })
-  }
+  await shot(adas, 'call-three')
 })
 
 test('a call is answered on one page of a member, and no microphone outlives its page', async ({
@@ -325,7 +320,7 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await expect(bar(adas)).toContainText('Bola O.')
   await expect(bar(bolas)).toContainText('Ada O.')
   await expect(bar(adas).locator('.speaks')).not.toHaveCount(0)
-  if (SHOTS) await adas.screenshot({ path: `${SHOTS}/voice-bar.png` })
+  await shot(adas, 'call-voice-bar')
   await expectAccessible(adas, '.voice-bar')
   await press(adas, 'Voice call in Choir')
   await expect(adas.getByText('You are already on this call.')).toBeVisible()
