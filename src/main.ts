@@ -1,5 +1,4 @@
 import './core/actions'
-import { listenForCalls } from './core/calls'
 import { publishHeaderHeight, startClock } from './core/clock'
 import type { Feature } from './core/feature'
 import { features, handOver } from './core/features'
@@ -11,6 +10,7 @@ import { state } from './core/state'
 import { listenForTaps } from './core/taps'
 import { guardVisitors } from './core/visitors'
 import { goOn } from './core/wake'
+import { listenForCalls } from './core/ways-in'
 
 // What the first sight of the home page needs. Every other code comes when somebody asks for it.
 const first = import.meta.glob<Feature>('./*/first-sight.ts', { eager: true, import: 'default' })

@@ -9,8 +9,8 @@ import { openSignIn } from './panels'
 import { uid } from './people'
 import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from './places'
 import { isOne } from './rights'
-import { watchRoom } from './room'
 import { state } from './state'
+import { watchRoom } from './tall-view'
 import { NOT_SET_UP, PART_SET_UP } from './vocabulary'
 
 /** Redraws everything from `state`: the frame, and the place where the member is. */

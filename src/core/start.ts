@@ -2,7 +2,6 @@ import { recall } from '../ui/storage'
 import { openHome } from './actions'
 import { SIGNUP_TYPE_KEY } from './api'
 import { forgetPlace, leadOn } from './asked-for'
-import { followLink } from './calls'
 import { followChanges } from './changes'
 import { config } from './config'
 import { loadAll } from './forum'
@@ -13,6 +12,7 @@ import { openAddress } from './places'
 import { awaited, openClient, SIGNING_IN, savedSession, useLink } from './session'
 import { state } from './state'
 import { wake } from './wake'
+import { followLink } from './ways-in'
 
 const arrival = location.hash
 // An e-mailed link comes back with a session in the address, or with an error when it was used or is too old.
