@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/kept-form'
 import { ask } from '../../core/question'
-import { choice, field, tick } from '../../ui/field'
+import { choice, field, named, tick } from '../../ui/field'
 import { type OpportunityRow, work } from './data'
 import { type Area, reload, say } from './desk'
 import { listHead } from './list-head'
@@ -77,7 +77,7 @@ function edit(row?: OpportunityRow): void {
       ${text('agency', 'Provider / agency', { most: 140 })}
       ${text('url', 'Application or programme link (https)', link)}
       ${text('source', 'Provider source link (https)', link)}
-      ${choice({ name: 'category', label: 'Category', value: fields.values.category, options: CATEGORIES.map((one) => [one, one]) })}
+      ${choice({ name: 'category', label: 'Category', value: fields.values.category, options: named(CATEGORIES) })}
       ${choice({ name: 'region', label: 'Location', value: fields.values.region, options: REGIONS })}
       ${text('benefit', 'What members can get', { lines: 3, least: 10, most: 1000, required: true })}
       ${text('who', 'Who can apply', { lines: 2, most: 600 })}

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
-import { choice } from '../../ui/field'
+import { choice, named } from '../../ui/field'
 import { act, askForChat, type Report, reportsOn } from './data'
 import { closePanel, openPanel, panelStatus, run, say } from './panel'
 import { directory, load } from './record'
@@ -59,13 +59,12 @@ export function askToReport({ user_id, business_name }: Artisan): void {
     closePanel()
     say('Your report has been sent to the admins.')
   })
-  const reasons = REPORT_REASONS.map((reason) => [reason, reason] as const)
   openPanel({
     title: `Report ${business_name}`,
     body: () => html`<form id="artisanReport" class="stack" @change=${keep} @submit=${send}>
       ${choice({
         ...{ name: 'reason', id: 'art-reason', label: 'What is wrong?', value: chosen, required: true },
-        options: [['', 'Choose a reason'], ...reasons],
+        options: [['', 'Choose a reason'], ...named(REPORT_REASONS)],
       })}
       ${note('Tell the admin more (optional)')}
       <p class="soft">Your report goes to site admins. It is not shown on the listing.</p>

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { keptForm } from '../../core/kept-form'
 import { byId } from '../../ui/draw'
-import { choice, field, tick } from '../../ui/field'
+import { choice, field, named, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
 import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
 import { codeOf, figure, money, quantity, typed, UNITS } from './rules'
@@ -90,7 +90,7 @@ function itemForm() {
     <div class="pair">
       ${amount('price', 'Selling price (₦)', price, '0.00')}
       <div>
-        ${choice({ name: 'unit', id: 'pos-unit', label: 'Sell by', value: unit, options: UNITS.map((one) => [one, one]) })}
+        ${choice({ name: 'unit', id: 'pos-unit', label: 'Sell by', value: unit, options: named(UNITS) })}
       </div>
     </div>
     <div class="pair">
