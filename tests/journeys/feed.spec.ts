@@ -564,6 +564,7 @@ test('videos that a text links to play on the post page', async ({ town, page })
   const ada = await town.member({ firstName: 'Ada' })
   const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
   const post = await publish(town, ada, { title: 'Two films', body })
+  await page.route('https://films.example/**', (route) => route.fulfill({ body: '' }))
   await page.goto(`/#post-${post}`)
   await expect(page.locator('iframe[title="Daily Update video"]')).toHaveCount(1)
   const film = page.locator('video[aria-label="Daily Update video"]')

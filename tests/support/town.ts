@@ -90,10 +90,6 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
             const day = new Date().toLocaleDateString('en-CA', { timeZone: 'Africa/Lagos' })
             localStorage.setItem('tavro-santa-visits-v1', JSON.stringify({ day, last: Date.now(), count: 3 }))
           })
-          // The test has no internet: other sites answer with nothing.
-          await context.route(/^https?:\/\/(?!127\.0\.0\.1)/, (route) =>
-            route.fulfill({ status: 200, body: '' }),
-          )
         },
       })
       const unexpected = heard.filter((fault) => !expected.some((pattern) => pattern.test(fault)))

@@ -347,6 +347,7 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
   await page.getByRole('button', { name: 'Send receipt' }).click()
   await page.getByRole('button', { name: 'WhatsApp' }).click()
   await page.getByLabel('Customer’s whatsapp number').fill('0803 123 4567')
+  await page.context().route('https://wa.me/**', (route) => route.fulfill({ body: '' }))
   const opened = page.waitForEvent('popup')
   await page.getByRole('button', { name: 'Send receipt →' }).click()
   await expect(await opened).toHaveURL(/^https:\/\/wa\.me\/2348031234567\?text=Dabrin%20Stores/)
