@@ -23,7 +23,6 @@ export default defineConfig({
       executablePath: findQuickChromium(),
       args: [
         '--disable-quic',
-        // The tests have no internet.
         '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
         '--use-fake-device-for-media-stream=fps=10',
         '--use-fake-ui-for-media-stream',

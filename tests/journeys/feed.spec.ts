@@ -456,32 +456,32 @@ test('back from a post, the member is where the reading stopped', async ({ town,
 
 test('a post stays in its place in the list while it is liked or answered', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
-  for (const title of ['Yam one', 'Yam two', 'Yam three']) await publish(town, ada, { title })
+  for (const title of ['Plantain one', 'Plantain two', 'Plantain three']) await publish(town, ada, { title })
   const page = await memberPage(await town.member())
   await page.goto('/')
   await page.getByRole('button', { name: 'See all' }).click()
-  await page.getByLabel('Search posts').fill('yam')
-  const yams = page.locator('#threadList h3')
-  const inOrder = ['Yam three', 'Yam two', 'Yam one']
+  await page.getByLabel('Search posts').fill('plantain')
+  const plantains = page.locator('#threadList h3')
+  const inOrder = ['Plantain three', 'Plantain two', 'Plantain one']
 
   await page.getByRole('tab', { name: 'Popular' }).click()
-  await expect(yams).toHaveText(inOrder)
-  const last = page.locator('#threadList article', { hasText: 'Yam one' })
+  await expect(plantains).toHaveText(inOrder)
+  const last = page.locator('#threadList article', { hasText: 'Plantain one' })
   await last.locator('[data-feed-like]').click()
   await expect(last.locator('[data-feed-like]')).toHaveText('Liked · 1')
-  await expect(yams).toHaveText(inOrder)
+  await expect(plantains).toHaveText(inOrder)
 
   await page.getByRole('tab', { name: 'Need comments' }).click()
   await last.getByRole('button', { name: 'Comment' }).click()
   await last.getByPlaceholder('Write a comment…').fill('Keep one for me.')
   await last.getByRole('button', { name: 'Post comment' }).click()
   await expect(last.getByText('Comment posted.')).toBeVisible()
-  await expect(yams).toHaveText(inOrder)
+  await expect(plantains).toHaveText(inOrder)
 
   await page.getByRole('tab', { name: 'Popular' }).click()
-  await expect(yams).toHaveText(['Yam one', 'Yam three', 'Yam two'])
+  await expect(plantains).toHaveText(['Plantain one', 'Plantain three', 'Plantain two'])
   await page.getByRole('tab', { name: 'Need comments' }).click()
-  await expect(yams).toHaveText(['Yam three', 'Yam two'])
+  await expect(plantains).toHaveText(['Plantain three', 'Plantain two'])
 })
 
 test('the archive holds every update, comes as far as one reads, and can be searched', async ({
@@ -564,7 +564,6 @@ test('videos that a text links to play on the post page', async ({ town, page })
   const ada = await town.member({ firstName: 'Ada' })
   const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
   const post = await publish(town, ada, { title: 'Two films', body })
-  await page.route('https://films.example/**', (route) => route.fulfill({ body: '' }))
   await page.goto(`/#post-${post}`)
   await expect(page.locator('iframe[title="Daily Update video"]')).toHaveCount(1)
   const film = page.locator('video[aria-label="Daily Update video"]')

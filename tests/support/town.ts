@@ -75,7 +75,8 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
     async ({}, use) => {
       const heard: string[] = []
       // A feature whose tables are not there yet stays silent on the page, but not in the console.
-      const expected = [/status of 404 .*\/rest\/v1\//]
+      // The tests have no internet: what lies elsewhere does not come.
+      const expected = [/status of 404 .*\/rest\/v1\//, /ERR_NAME_NOT_RESOLVED/]
       await use({
         expect: (pattern) => void expected.push(pattern),
         async watch(context) {

@@ -9,6 +9,7 @@ import { added, additionsMark } from '../features'
 import { obadge, person, vbadge } from '../people'
 import { rolesOf } from '../rights'
 import { type MemberId, type Suspension, state } from '../state'
+import { spreadsheet } from './spreadsheet'
 import './members.css'
 
 /** A line of the register: what moderators know of a member. */
@@ -143,31 +144,4 @@ export async function copyMembers(): Promise<void> {
       ? 'Copied. Paste into Excel or Google Sheets.'
       : 'Copy was blocked. Select the table and copy it instead.',
   )
-}
-
-export const spreadsheet = (
-  rows: Pick<
-    Registered,
-    'fullName' | 'displayName' | 'phone' | 'ageGroup' | 'area' | 'interests' | 'joinedAt'
-  >[],
-) =>
-  [
-    ['Full name', 'Display name', 'Phone', 'Age group', 'Area', 'Interests', 'Joined'],
-    ...rows.map((row) => [
-      row.fullName,
-      row.displayName,
-      row.phone,
-      row.ageGroup,
-      row.area,
-      row.interests.join(', '),
-      row.joinedAt ? new Date(row.joinedAt).toISOString().slice(0, 10) : '',
-    ]),
-  ]
-    .map((cells) => cells.map(cell).join('\t'))
-    .join('\n')
-
-/** One line, and never a formula: a spreadsheet would run a cell that begins like one. */
-function cell(text: string): string {
-  const line = text.replace(/[\t\r\n]+/g, ' ')
-  return /^[=@+-]/.test(line) ? `'${line}` : line
 }

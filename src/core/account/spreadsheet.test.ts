@@ -1,15 +1,7 @@
-// @vitest-environment node
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
+import { spreadsheet } from './spreadsheet'
 
-vi.stubGlobal('document', {
-  querySelectorAll: () => [],
-  addEventListener() {},
-  createTreeWalker: () => ({}),
-  createComment: () => ({}),
-})
-
-it('copies a member on one line, with nothing that a spreadsheet would run', async () => {
-  const { spreadsheet } = await import('./members')
+it('copies a member on one line, with nothing that a spreadsheet would run', () => {
   const row = {
     fullName: '=HYPERLINK("http://x")\tObi\nEze',
     displayName: 'Ada O.',
