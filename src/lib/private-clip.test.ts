@@ -49,7 +49,12 @@ test.each([
   ['whole', [box('ftyp', 'x'), box('mdat', 'film'), box('moov', 'index')], true],
   ['cut off in the film', [box('ftyp', 'x'), box('mdat', 'a long film').subarray(0, 12)], false],
   ['cut off in its index', [box('mdat', 'film'), box('moov', 'index').subarray(0, 10)], false],
-  ['a WebM clip, which has none', [Buffer.from('1a45dfa380', 'hex')], true],
+  ['a WebM clip, which has none', [Buffer.from('1a45dfa380' + '18538067ff' + '1f43b67580', 'hex')], true],
+  [
+    'a WebM clip cut off before its film',
+    [Buffer.from('1a45dfa380' + '18538067ff' + '1549a96680', 'hex')],
+    false,
+  ],
   ['only words', [Buffer.from('only words, and no film')], false],
 ])('a clip that is %s', async (_, parts, plays) => {
   expect(await canPlay(new Blob(parts as BlobPart[]))).toBe(plays)

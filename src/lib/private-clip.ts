@@ -1,4 +1,4 @@
-import { webmWithoutNotes } from './private-webm'
+import { webmHasFilm, webmWithoutNotes } from './private-webm'
 
 /**
  * A clip without what the phone wrote beside the film: the place, the device, names. Those notes are blanked where
@@ -22,7 +22,7 @@ export async function clipWithoutNotes(file: Blob): Promise<Blob> {
 
 /** Whether a clip can play at all. One whose copying was cut off has often lost its index, which phones write last. */
 export async function canPlay(file: Blob): Promise<boolean> {
-  if (await isWebm(file)) return true
+  if (await isWebm(file)) return webmHasFilm(file)
   for await (const { head, end } of boxesOf(file)) {
     if (nameAt(head, 0) === 'moov') return end <= file.size
   }

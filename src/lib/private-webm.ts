@@ -4,6 +4,9 @@ const INFO = 0x1549a966
 /** Tags (the place, the device), the title and the date. */
 const NOTES = [0x1254c367, 0x7ba9, 0x4461]
 
+/** A stretch of the film. */
+const FILM = 0x1f43b675
+
 const VOID = 0xec
 const MOST_READ = 1 << 16
 
@@ -11,6 +14,21 @@ const MOST_READ = 1 << 16
 export async function webmWithoutNotes(file: Blob): Promise<Blob> {
   const parts: BlobPart[] = []
   let copied = 0
+  for await (const { id, at, end } of elementsOf(file)) {
+    if (!NOTES.includes(id) || end > file.size) continue
+    parts.push(file.slice(copied, at), freeRoom(end - at))
+    copied = end
+  }
+  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
+}
+
+/** Whether anything of the film itself is there: one whose copying was cut off plays as far as it goes. */
+export async function webmHasFilm(file: Blob): Promise<boolean> {
+  for await (const { id } of elementsOf(file)) if (id === FILM) return true
+  return false
+}
+
+async function* elementsOf(file: Blob) {
   let view = new DataView(new ArrayBuffer(0))
   let viewed = 0
   for (let at = 0; at + 2 <= file.size; ) {
@@ -19,16 +37,12 @@ export async function webmWithoutNotes(file: Blob): Promise<Blob> {
       viewed = at
     }
     const element = elementAt(view, at - viewed)
-    if (!element) break
+    if (!element) return
     const end = at + element.head + element.size
-    if (NOTES.includes(element.id) && end <= file.size) {
-      parts.push(file.slice(copied, at), freeRoom(end - at))
-      copied = end
-    }
+    yield { id: element.id, at, end }
     const holdsOthers = element.id === SEGMENT || element.id === INFO || element.size === Infinity
     at = holdsOthers ? at + element.head : end
   }
-  return parts.length ? new Blob([...parts, file.slice(copied)], { type: file.type }) : file
 }
 
 /** Name and length are numbers whose first byte tells by its leading zeros how many bytes follow. */
