@@ -71,6 +71,8 @@ const stored = async (request: Request) => (await caches.open(CACHE)).match(stor
 
 /** How long a line that seems alive may take, where a copy is here. */
 const PATIENCE = 1000
+/** When the line last brought nothing in that time: the settings of a page do not wait for it once more. */
+let silentAt = 0
 
 /** Pages and settings: the newest there is, and the stored copy without a network, or with one that brings nothing. */
 async function networkFirst(event: FetchEvent): Promise<Response> {
@@ -81,7 +83,9 @@ async function networkFirst(event: FetchEvent): Promise<Response> {
     event.waitUntil(answer.then((response) => keep(request, response.clone())).catch(() => {}))
   }
   try {
-    const inTime = await Promise.race([answer, new Promise<undefined>((done) => setTimeout(done, PATIENCE))])
+    const patience = Date.now() - silentAt < 5 * PATIENCE ? 0 : PATIENCE
+    const inTime = await Promise.race([answer, new Promise<undefined>((done) => setTimeout(done, patience))])
+    if (!inTime && patience) silentAt = Date.now()
     return inTime ?? (await stored(request)) ?? (await answer)
   } catch {
     const copy = await stored(request)
