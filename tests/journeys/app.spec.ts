@@ -129,6 +129,7 @@ test('Back closes what is open, then goes home, then leaves', async ({ town, mem
   expect(await back()).toBe(false)
 
   await page.evaluate(() => window.TavroCommunity.signIn())
+  await expect(page.getByLabel('First name')).toBeVisible()
   await expect(page.getByLabel('First name')).toHaveValue('Changed')
   expect(await page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(false)
 })
