@@ -319,6 +319,7 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   expect(await left()).toEqual({ profiles: 0, details: 0, photos: 0, posts: 1, accounts: 1 })
   await page.goto(`/#post-${post}`)
+  await expect(page.getByRole('heading', { name: 'The road to Meleku is open.' })).toBeVisible()
   await page.reload()
   await expect(page.getByRole('button', { name: 'View Member profile' }).first()).toBeVisible()
 })
