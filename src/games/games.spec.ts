@@ -84,6 +84,7 @@ test.describe('on a device that keeps the page', () => {
     await expect.poll(isKept).toBe(true)
     await page.context().setOffline(true)
     await page.goto('/#games')
+    await expect(page.getByRole('button', { name: /Word search/ })).toBeVisible()
     await page.reload()
     await page.getByRole('button', { name: /Word search/ }).click()
     await expect(heading).toBeVisible()
