@@ -1,3 +1,4 @@
+import { gate } from '../support/gate.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
 
@@ -79,13 +80,10 @@ test('a comment written while the forum still loads stays', async ({ town, membe
     ada.id,
   ])
   const page = await memberPage(ada)
-  let deliver = () => {}
-  const wanted = new Promise<void>((done) => {
-    deliver = done
-  })
+  const late = gate()
   await page.route(/rest\/v1\/replies\?select=\*&order/, async (route) => {
     const response = await route.fetch()
-    await wanted
+    await late.opened
     await route.fulfill({ response })
   })
   await page.goto(`/#post-${post!.id}`)
@@ -93,7 +91,7 @@ test('a comment written while the forum still loads stays', async ({ town, membe
   await page.getByRole('button', { name: 'Post comment' }).click()
   const comment = page.getByText('I have one.', { exact: true })
   await expect(comment).toBeVisible()
-  deliver()
+  late.open()
   await expect(page.getByText('Ask next door.', { exact: true })).toBeVisible()
   expect(await comment.isVisible()).toBe(true)
 })

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { fetchedCode } from '../support/fetched-code.ts'
+import { gate } from '../support/gate.ts'
 import { expect, test } from '../support/town.ts'
 
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
@@ -32,17 +33,14 @@ test('the home page brings its own code alone; what is tapped before its code ha
   expect(own).toContain('feed')
   expect(own.filter((name) => waitsToBeAsked.includes(name))).toEqual([])
 
-  let deliver = () => {}
-  const held = new Promise<void>((done) => {
-    deliver = done
-  })
+  const code = gate()
   await page.route('**/assets/later-*.js', async (route) => {
-    await held
+    await code.opened
     await route.continue()
   })
   await page.reload()
   await page.evaluate(() => location.assign('#privacy'))
   await expect(page.getByText('Loading…')).toBeVisible()
-  deliver()
+  code.open()
   await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
 })

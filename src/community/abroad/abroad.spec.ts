@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -41,13 +42,10 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   // The page is still reading while the introduction is saved.
   await openHub(eniola, 'Join a group')
   await expect(eniola.getByText('1 in Arkelo')).toBeVisible()
-  let release = () => {}
-  const saved = new Promise<void>((done) => {
-    release = done
-  })
+  const saved = gate()
   const late = async (route: Route) => {
     const response = await route.fetch()
-    await saved
+    await saved.opened
     await route.fulfill({ response })
   }
   await eniola.route('**/rpc/home_abroad_data', late, { times: 1 })
@@ -58,7 +56,7 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   const saving = eniola.waitForResponse('**/rpc/home_abroad_save')
   await introduce(eniola, 'Arkelo culture', '')
   await saving
-  release()
+  saved.open()
   await expect(eniola.getByText('2 in Arkelo')).toBeVisible()
   await expect(eniola.getByText('No messages yet.')).toBeVisible()
   await dara.getByRole('button', { name: 'Add 👋' }).click()
@@ -104,12 +102,9 @@ test('a visit home is announced through the composer, and others ask for a chat'
     await memberPage(await town.member({ firstName: 'Habib' })),
   ]
   // On a slow line the messages come late, and so does what the page knows of the member.
-  let release = () => {}
-  const late = new Promise<void>((done) => {
-    release = done
-  })
+  const late = gate()
   await habib.route(/\/threads\?.*home|\/members\?/i, async (route) => {
-    await late
+    await late.opened
     await route.fallback()
   })
   await openHub(habib, 'Share a message')
@@ -117,7 +112,7 @@ test('a visit home is announced through the composer, and others ask for a chat'
   await expect(habib.getByText('No messages here yet.')).toHaveCount(0)
   await habib.getByRole('button', { name: 'Introduce myself' }).click()
   await expect(habib.getByText('Loading your details.')).toBeVisible()
-  release()
+  late.open()
   await expect(habib.getByRole('heading', { name: 'Introduce yourself' })).toBeVisible()
   await habib.getByRole('button', { name: 'Cancel' }).click()
   await expect(habib.getByText('No messages here yet.')).toBeVisible()

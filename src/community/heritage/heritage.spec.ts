@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { seedText } from '../../../scripts/write-heritage'
 import { expectAccessible } from '../../../tests/support/accessible'
+import { gate } from '../../../tests/support/gate'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
 
 const THEN = 'tests/journeys/files/portrait.jpg'
@@ -274,23 +275,19 @@ test('a link opens its entry, also when it is followed too early or the line was
   const page = await memberPage(author)
   const entry = page.getByRole('dialog', { name: 'The song of the ferry' })
 
-  let answer = () => {}
-  const asked = new Promise<void>((isAsked) => {
-    void page.route('**/tav_heritage_entries*', async (route) => {
-      isAsked()
-      await new Promise<void>((done) => {
-        answer = done
-      })
-      await route.continue()
-    })
+  const late = gate()
+  await page.route('**/tav_heritage_entries*', async (route) => {
+    await late.opened
+    await route.continue()
   })
+  const asked = page.waitForRequest('**/tav_heritage_entries*')
   await page.goto('/#heritage')
   await asked
   await page.evaluate((id) => {
     location.hash = `#heritage=${id}`
   }, id)
   await expect(page).toHaveURL(/heritage=/)
-  answer()
+  late.open()
   await expect(entry).toBeVisible()
 
   await page.unroute('**/tav_heritage_entries*')

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -89,22 +90,19 @@ test('a list that was asked for before the poll was closed does not open it agai
   const card = page.getByRole('article').filter({ hasText: poll.question })
   await expect(card).toContainText('Open to vote')
 
-  let deliver = () => {}
-  const isLate = new Promise<void>((done) => {
-    deliver = done
-  })
+  const late = gate()
   const answers: Promise<unknown>[] = []
   await page.route('**/rpc/tav_voting', async (route) => {
     if (route.request().postDataJSON().p_action !== 'list') return route.continue()
     const response = await route.fetch()
-    answers.push(isLate.then(() => route.fulfill({ response })))
+    answers.push(late.opened.then(() => route.fulfill({ response })))
   })
   await press(page, 'Refresh')
   await expect.poll(() => answers.length).toBe(1)
   await card.getByRole('button', { name: 'Close voting' }).click()
   await press(page, 'Yes, close voting')
   await expect(card).toContainText('Voting is now closed.')
-  deliver()
+  late.open()
   await Promise.all(answers)
   await page.waitForTimeout(300)
   await expect(card).toContainText('Voting has ended.')

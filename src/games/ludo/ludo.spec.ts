@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { gate } from '../../../tests/support/gate.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 import { openGame } from '../shared/open-game.ts'
 
@@ -112,15 +113,12 @@ test('an answer that comes too late shows no room to the next member', async ({ 
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
   const page = await memberPage(ada)
   const code = await table(page, await memberPage(bola))
-  let arrive = () => {}
-  const late = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
+  const late = gate()
   let asked = 0
   await page.route('**/rpc/tavro_ludo', async (route) => {
     const response = await route.fetch()
     asked++
-    await late
+    await late.opened
     await route.fulfill({ response })
   })
   await town.sql(`update app.game_rooms set state = state || '{"version": 99}' where code = $1`, [code])
@@ -136,7 +134,7 @@ test('an answer that comes too late shows no room to the next member', async ({ 
   await page.getByRole('button', { name: 'Arkelo Ludo' }).click()
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
   const answered = page.waitForResponse('**/rpc/tavro_ludo')
-  arrive()
+  late.open()
   await answered
   await page.getByRole('button', { name: 'Soriba' }).click()
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()

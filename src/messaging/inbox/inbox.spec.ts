@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { comment, publish } from '../../../tests/support/posts.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -50,12 +51,9 @@ test('the bell counts what is new, leads there, and keeps what waits for an answ
 
 test('the settings show as soon as their code has come, however late', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
-  let bring = () => {}
-  const isAwaited = new Promise<void>((done) => {
-    bring = done
-  })
+  const code = gate()
   await page.route(/\/settings-[^/]*\.js/, async (route) => {
-    await isAwaited
+    await code.opened
     await route.continue()
   })
   await page.goto('/')
@@ -63,6 +61,6 @@ test('the settings show as soon as their code has come, however late', async ({ 
   await expect(page.getByText('No notifications yet.')).toBeVisible()
   await page.getByText('Notification settings').tap()
   await expect(page.locator('#tavNotificationSettings')).toHaveText('')
-  bring()
+  code.open()
   await expect(page.locator('#tavNotificationSettings')).toContainText(/notifications/i)
 })
