@@ -63,6 +63,11 @@ afterAll(() => town.close())
 
 // What was done already is no mistake, and changes nothing: an answer may have got lost.
 const done = { confirm: 'ada', statement: 'ada, bola' }
+/** Both have told their side. */
+const told = {
+  ...{ ...done, read: 'ada, bola', review: 'ada, bola', request: 'ada, bola' },
+  ...{ plan: 'ada, bola', withdraw: 'ada, bola' },
+}
 
 /** The life of a room: what leads to each state, and who may do what there. Nobody may do what is not named. */
 const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<Step, string>>][] = [
@@ -86,45 +91,9 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
     () => does('ada', steps.statement()),
     { ...done, read: 'ada, bola', withdraw: 'ada, bola' },
   ],
-  [
-    'told by both',
-    () => does('bola', steps.statement()),
-    {
-      ...done,
-      read: 'ada, bola',
-      review: 'ada, bola',
-      request: 'ada, bola',
-      plan: 'ada, bola',
-      withdraw: 'ada, bola',
-    },
-  ],
-  [
-    'one asks for help',
-    () => does('ada', steps.request()),
-    {
-      ...done,
-      read: 'ada, bola',
-      review: 'ada, bola',
-      request: 'ada, bola',
-      plan: 'ada, bola',
-      withdraw: 'ada, bola',
-    },
-  ],
-  [
-    'both ask for help',
-    () => does('bola', steps.request()),
-    {
-      ...{
-        ...done,
-        read: 'ada, bola',
-        review: 'ada, bola',
-        request: 'ada, bola',
-        plan: 'ada, bola',
-        withdraw: 'ada, bola',
-      },
-      claim: 'helper, moderator, owner',
-    },
-  ],
+  ['told by both', () => does('bola', steps.statement()), told],
+  ['one asks for help', () => does('ada', steps.request()), told],
+  ['both ask for help', () => does('bola', steps.request()), { ...told, claim: 'helper, moderator, owner' }],
   [
     'helped, with a plan',
     async () => {
@@ -132,14 +101,8 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
       await does('helper', steps.plan())
     },
     {
-      ...{
-        ...done,
-        read: 'ada, bola, helper',
-        review: 'ada, bola',
-        request: 'ada, bola',
-        plan: 'ada, bola, helper',
-      },
-      ...{ claim: 'helper', accept: 'ada, bola', withdraw: 'ada, bola' },
+      ...{ ...told, read: 'ada, bola, helper', plan: 'ada, bola, helper' },
+      ...{ claim: 'helper', accept: 'ada, bola' },
     },
   ],
   [
