@@ -1,4 +1,5 @@
 import { plain } from '../../lib/text'
+import { sourceOf } from '../source'
 import type { Reading } from './readings'
 
 export const COLLECTIONS = {
@@ -143,7 +144,7 @@ export function problemWith(
   files: readonly Blob[],
 ): { field: string; message: string } | null {
   if (files.length > MOST_FILES) return { field: 'files', message: 'Choose up to two files.' }
-  if (typed.source_url && !isSafeLink(typed.source_url))
+  if (typed.source_url && !sourceOf(typed.source_url))
     return { field: 'source_url', message: 'Use an HTTPS source link.' }
   if (files.length && typed.media_alt.trim().length < 3)
     return { field: 'media_alt', message: 'Describe the media and its source.' }
@@ -154,15 +155,6 @@ export function problemWith(
       return { field: 'files', message: 'That file is too large. Use a shorter clip.' }
   }
   return null
-}
-
-function isSafeLink(text: string): boolean {
-  try {
-    const { protocol, username, password } = new URL(text)
-    return protocol === 'https:' && !username && !password
-  } catch {
-    return false
-  }
 }
 
 /** What is said about one of the files: of two, the first shows how it was. */

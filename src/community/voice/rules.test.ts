@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { postWith } from '../../../tests/support/post-row.ts'
-import { entryOf, excerptOf, sourceOf } from './rules'
+import { sourceOf } from '../source'
+import { entryOf, excerptOf } from './rules'
 
 test.each([
   ['[Community Voice] Need: Water', 'Area: Kuve\nTopic: Water\n\nPlease', 'Kuve', 'Please'],

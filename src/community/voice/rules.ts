@@ -1,4 +1,5 @@
 import type { MemberId, Thread } from '../../core/state'
+import { sourceOf } from '../source'
 import { behind, type Draft, labelled, oneOf } from '../tagged'
 
 export const TAG = '[Community Voice]'
@@ -43,16 +44,6 @@ export function entryOf({ id, authorId, title, body, createdAt }: Thread): Entry
     area: oneOf(AREAS, behind(body, 'Area'), NOT_STATED),
     topic: oneOf(TOPICS, behind(body, 'Topic'), NOT_STATED),
     source: sourceOf(behind(body, 'Source')),
-  }
-}
-
-/** The address in its usual form, where it is one that members may be led to. */
-export function sourceOf(text: string): string {
-  try {
-    const { protocol, username, password, href } = new URL(text)
-    return protocol === 'https:' && !username && !password ? href : ''
-  } catch {
-    return ''
   }
 }
 
