@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { closeGaps } from '../../lib/text'
+import { closeGaps, count } from '../../lib/text'
 import { field, tick } from '../../ui/field'
 import { button } from './parts'
 import { ground, keepTyped, tryStep, typedHere } from './record'
@@ -216,10 +216,9 @@ const choices = (index: number, given: Reading | undefined) => html`<div class="
 // ---- Coming together
 
 function bridge(room: Room) {
-  const shared = sharedGround(room)
   return html`<section class="card stack">
     <p class="kicker">YOUR AGREEMENT BRIDGE</p>
-    <h2>${shared} ${shared === 1 ? 'point' : 'points'} marked as shared ground</h2>
+    <h2>${count(sharedGround(room), 'point')} marked as shared ground</h2>
     <p class="soft">
       Agreement means both people accept a statement; it does not independently prove what happened. Unreviewed points are not
       treated as agreement.

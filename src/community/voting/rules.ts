@@ -1,3 +1,5 @@
+import { count } from '../../lib/text'
+
 export interface Poll {
   id: string
   question: string
@@ -32,7 +34,7 @@ export const EMPTY: Draft = { question: '', options: ['', ''], days: '3' }
 
 export const isDone = ({ closed, removed }: Poll) => closed || removed
 
-export const votesOf = ({ total }: Poll) => `${total} ${total === 1 ? 'vote' : 'votes'}`
+export const votesOf = ({ total }: Poll) => count(total, 'vote')
 
 /** Rounded each for itself: together they need not be 100. */
 export const shareOf = (votes: number, total: number) => (total ? Math.round((100 * votes) / total) : 0)

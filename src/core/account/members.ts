@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { count } from '../../lib/text'
 import { ageOn, fmtDate, fmtHere, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { copyText } from '../../ui/share'
@@ -71,7 +72,7 @@ export function renderMembers(): void {
         </p>
       </div>
       <div class="row-of">
-        <b id="membersCount">${rows.length ? `${rows.length} registered member${rows.length === 1 ? '' : 's'}` : 'Loading…'}</b>
+        <b id="membersCount">${rows.length ? count(rows.length, 'registered member') : 'Loading…'}</b>
         <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
       <div id="membersTable">${table(rows)}</div>`,

@@ -3,6 +3,7 @@ import type { Feature } from '../../core/feature'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
+import { count } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { playNote, shake, startSound } from '../../ui/sound'
@@ -48,7 +49,7 @@ async function chime(): Promise<void> {
 
 // ---- What shows
 
-const hands = () => (waiting === 1 ? '1 hand' : `${waiting} hands`)
+const hands = () => count(waiting, 'hand')
 
 let banner: HTMLElement | undefined
 function show(): void {

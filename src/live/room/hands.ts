@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf, person, uid } from '../../core/people'
+import { count } from '../../lib/text'
 import { MINUTE, ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { askRoom } from '../ask-room'
@@ -134,7 +135,7 @@ export function handsPanel() {
   `
 }
 
-const howMany = (count: number) => (count ? `${count} ${count === 1 ? 'hand' : 'hands'} up` : 'No hands up')
+const howMany = (hands: number) => (hands ? `${count(hands, 'hand')} up` : 'No hands up')
 
 const everybody = () =>
   line.hands.length

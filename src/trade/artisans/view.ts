@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people'
 import { isMeKnown, profileComplete } from '../../core/rights'
-import { closeGaps } from '../../lib/text'
+import { closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
 import { icon } from '../../ui/icon'
@@ -62,7 +62,7 @@ function heading(isMember: boolean) {
   const { loaded, total, review } = directory
   if (!isMember) return 'Find workers in Arkelo'
   if (!loaded) return 'Local workers'
-  return `${total} ${total === 1 ? 'worker' : 'workers'}${review ? ' · admin view' : ''}`
+  return `${count(total, 'worker')}${review ? ' · admin view' : ''}`
 }
 
 const type = ({ target }: Event) => {
