@@ -23,11 +23,10 @@ export async function shrink(file: Blob): Promise<Blob> {
   const picture = await decodePicture(file).catch(() => null)
   if (picture) {
     const { width, height } = sizeOf(picture)
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
     try {
-      const clean = scale === 1 && file.size < LIGHT_ENOUGH && (await clear(file))
+      const clean = Math.max(width, height) <= LONGEST_SIDE && file.size < LIGHT_ENOUGH && (await clear(file))
       if (clean) return clean
-      const smaller = await encodeJpeg(picture, Math.round(width * scale), Math.round(height * scale), 0.85)
+      const smaller = await encodePicture(picture, { longest: LONGEST_SIDE, quality: 0.85 })
       if (smaller) return smaller
     } finally {
       releasePicture(picture)
@@ -64,22 +63,36 @@ export function releasePicture(picture: Picture) {
   if ('close' in picture) picture.close()
 }
 
-export function sizeOf(picture: Picture) {
+export function sizeOf(picture: Picture | HTMLCanvasElement) {
   return 'naturalWidth' in picture
     ? { width: picture.naturalWidth, height: picture.naturalHeight }
     : { width: picture.width, height: picture.height }
 }
 
-/** The picture as a JPEG of the given size, transparent parts white. Null when the browser cannot write it. */
-export async function encodeJpeg(picture: CanvasImageSource, width: number, height: number, quality: number) {
-  const canvas = drawingSurface(width, height)
-  const pen = canvas.getContext('2d', { alpha: false })
+interface Encoding {
+  quality: number
+  /** How many pixels its longer side may have. */
+  longest?: number
+  type?: 'image/jpeg' | 'image/webp'
+}
+
+/** The picture as a file; a JPEG has no transparent parts, and shows white there. Null when the browser cannot write it. */
+export async function encodePicture(
+  picture: Picture | HTMLCanvasElement,
+  { quality, longest = Number.POSITIVE_INFINITY, type = 'image/jpeg' }: Encoding,
+) {
+  const size = sizeOf(picture)
+  const scale = Math.min(1, longest / Math.max(size.width, size.height))
+  const [width, height] = [size.width, size.height].map((side) => Math.max(1, Math.round(side * scale)))
+  const canvas = drawingSurface(width!, height!)
+  const isSolid = type === 'image/jpeg'
+  const pen = canvas.getContext('2d', { alpha: !isSolid })
   if (!pen) return null
   pen.fillStyle = '#fff'
-  pen.fillRect(0, 0, width, height)
+  if (isSolid) pen.fillRect(0, 0, width!, height!)
   pen.imageSmoothingQuality = 'high'
-  pen.drawImage(picture, 0, 0, width, height)
-  return encode(canvas, 'image/jpeg', quality)
+  pen.drawImage(picture, 0, 0, width!, height!)
+  return encode(canvas, type, quality)
 }
 
 /** What a canvas shows as a file; null when the browser cannot write this type. */

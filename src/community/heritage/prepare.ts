@@ -1,9 +1,8 @@
 import { clipWithoutNotes } from '../../lib/private-clip'
-import { decodePicture, drawingSurface, encode, encodeJpeg, releasePicture, sizeOf } from '../../ui/pictures'
+import { decodePicture, encodePicture, releasePicture } from '../../ui/pictures'
 import { kindOf, MOST_PHOTO_BYTES, typeOf } from './rules'
 
-const LONGEST_SIDE = 1600
-const QUALITY = 0.78
+const SMALLER = { longest: 1600, quality: 0.78 }
 
 /** A sentence for the member on a file that did not travel. */
 export class WrongFile extends Error {}
@@ -25,13 +24,11 @@ async function smaller(file: File): Promise<Blob | null> {
   const picture = await decodePicture(file).catch(() => null)
   if (!picture) return null
   try {
-    const { width, height } = sizeOf(picture)
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
-    const [wide, high] = [Math.round(width * scale), Math.round(height * scale)]
-    const canvas = drawingSurface(wide, high)
-    canvas.getContext('2d')?.drawImage(picture, 0, 0, wide, high)
     // Some browsers write no WebP.
-    return (await encode(canvas, 'image/webp', QUALITY)) ?? (await encodeJpeg(picture, wide, high, QUALITY))
+    return (
+      (await encodePicture(picture, { ...SMALLER, type: 'image/webp' })) ??
+      (await encodePicture(picture, SMALLER))
+    )
   } finally {
     releasePicture(picture)
   }

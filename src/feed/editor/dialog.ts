@@ -1,5 +1,5 @@
 import { draw } from '../../ui/draw'
-import { decodePicture, encodeJpeg, type Picture, releasePicture } from '../../ui/pictures'
+import { decodePicture, encodePicture, type Picture, releasePicture } from '../../ui/pictures'
 import { copyTo, renderFrame, type Source } from './canvas'
 import { canRecord, loadClip, recordClip, type Sound, tapSound } from './clip'
 import { type Cut, canSelect, isCut, isWholeClip } from './frame'
@@ -159,7 +159,7 @@ const act: EditorAct = {
 
 async function savePhoto(mine?: Work) {
   const frame = mine?.photo && render(mine.photo, 1600)
-  const jpeg = frame && (await encodeJpeg(frame, frame.width, frame.height, 0.9))
+  const jpeg = frame && (await encodePicture(frame, { quality: 0.9 }))
   if (work !== mine) return
   if (jpeg) finish(new File([jpeg], 'Tavro-edited-photo.jpg', { type: 'image/jpeg' }))
   else show({ status: 'Could not save this photo. Please try again.', fault: true })

@@ -1,4 +1,4 @@
-import { decodePicture, encodeJpeg, releasePicture, sizeOf } from '../../ui/pictures'
+import { decodePicture, encodePicture, releasePicture } from '../../ui/pictures'
 
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const MOST_BYTES = 15 * 1024 * 1024
@@ -12,9 +12,7 @@ export async function productPhoto(file: Blob): Promise<Blob> {
   const picture = await decodePicture(file).catch(() => null)
   if (!picture) throw new Error('Could not prepare a photo')
   try {
-    const { width, height } = sizeOf(picture)
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
-    const photo = await encodeJpeg(picture, Math.round(width * scale), Math.round(height * scale), 0.82)
+    const photo = await encodePicture(picture, { longest: LONGEST_SIDE, quality: 0.82 })
     if (!photo) throw new Error('Could not prepare a photo')
     return photo
   } finally {

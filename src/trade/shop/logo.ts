@@ -1,5 +1,5 @@
 import { takeFiles } from '../../core/picker'
-import { decodePicture, encodeJpeg, type Picture, releasePicture, sizeOf } from '../../ui/pictures'
+import { decodePicture, encodePicture, type Picture, releasePicture, sizeOf } from '../../ui/pictures'
 import { change, say, till } from './record'
 import { isLogo } from './rules'
 
@@ -44,9 +44,7 @@ async function small(file: File): Promise<string> {
 async function encoded(picture: Picture): Promise<string> {
   const { width, height } = sizeOf(picture)
   if (width * height > MOST_PIXELS) throw new Error('This picture is too large. Choose a smaller logo.')
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
-  const side = (length: number) => Math.max(1, Math.round(length * scale))
-  const file = await encodeJpeg(picture, side(width), side(height), 0.82)
+  const file = await encodePicture(picture, { longest: LONGEST_SIDE, quality: 0.82 })
   if (!file) throw new Error('Could not read that logo. Try another image.')
   return new Promise((done, fail) => {
     const reader = new FileReader()
