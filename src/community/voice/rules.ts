@@ -1,4 +1,5 @@
 import type { MemberId, Thread } from '../../core/state'
+import { csv } from '../../lib/csv'
 import { sourceOf } from '../source'
 import { behind, type Draft, labelled, oneOf } from '../tagged'
 
@@ -96,13 +97,11 @@ export function summaryOf(entries: Entry[], now: Date): string {
     const group = [TYPES[type].name, area, topic].join('\n')
     counts.set(group, (counts.get(group) ?? 0) + 1)
   }
-  const rows = [
+  return csv([
     ['Tavro Community Voice — current visible board summary'],
     ['Generated (UTC)', now.toISOString()],
     ['Counts of loaded posts; not a survey or verified cases'],
     ['Type', 'Area', 'Topic', 'Post count'],
     ...[...counts].map(([group, many]) => [...group.split('\n'), String(many)]),
-  ]
-  const quoted = (value: string) => `"${value.replaceAll('"', '""')}"`
-  return `\uFEFF${rows.map((row) => row.map(quoted).join(',')).join('\r\n')}`
+  ])
 }

@@ -1,3 +1,4 @@
+import { csv } from '../../lib/csv'
 import { fmtDate, ms } from '../../lib/time'
 import { TavroPOSMath } from './money'
 
@@ -253,15 +254,10 @@ const HEADINGS = [
 ]
 
 export const salesFile = (sales: Sale[]): string =>
-  `\ufeff${[
+  csv([
     HEADINGS,
     ...sales.map((sale) => [
       ...[sale.receipt_no, time(sale.created_at), sale.customer, sale.method, sale.status],
       ...[sale.total_kobo, sale.paid_kobo, changeOf(sale)].map((kobo) => typed(kobo)),
     ]),
-  ]
-    .map((row) => `${row.map(cell).join()}\r\n`)
-    .join('')}`
-
-/** A spreadsheet runs what begins like a formula. */
-const cell = (text: string) => `"${text.replace(/^\s*[=+@-]/, "'").replaceAll('"', '""')}"`
+  ])
