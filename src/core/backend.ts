@@ -7,6 +7,12 @@ interface Failure {
   name?: string
 }
 
+/** What the backend answers to a question or a change. */
+export interface Answer {
+  data: unknown
+  error: (Failure & { message: string }) | null
+}
+
 /**
  * A write counts only when its rows come back: a row that the database's rules protect gives
  * neither an error nor a row.

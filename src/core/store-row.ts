@@ -1,4 +1,4 @@
-import { untyped, wasUnreached } from './backend'
+import { type Answer, untyped, wasUnreached } from './backend'
 import type { Database } from './database.types'
 import { uid } from './people'
 import { state } from './state'
@@ -7,10 +7,6 @@ type Tables = Database['public']['Tables']
 type WithId = {
   [Name in keyof Tables]: Tables[Name]['Row'] extends { id: string } ? Name : never
 }[keyof Tables]
-interface Answer {
-  data: unknown
-  error: { code?: string; message: string; name?: string } | null
-}
 
 /** The row as it is stored, or why it is not. Neither when nobody answered: then the same id may be sent again. */
 export interface Stored<Row> {

@@ -1,4 +1,4 @@
-import { rowsChanged, wasUnreached } from '../../core/backend'
+import { type Answer, rowsChanged, wasUnreached } from '../../core/backend'
 import type { Database } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -113,11 +113,6 @@ export async function readForSearch() {
 }
 
 // ---- Writing: null when it is stored, else why it is not
-
-interface Answer {
-  data: unknown
-  error: { code?: string; message: string } | null
-}
 
 const RIGHTS =
   'You can’t do that. Moderators need two-step login to manage the calendar; members can suggest up to three events at a time.'

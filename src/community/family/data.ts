@@ -1,4 +1,4 @@
-import { inWords, rowsChanged, wasUnreached } from '../../core/backend'
+import { type Answer, inWords, rowsChanged, wasUnreached } from '../../core/backend'
 import type { Database } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -32,12 +32,9 @@ export const emptyIdentity = (): Identity => ({
   discoverable: false,
 })
 
-const must = <Answer extends { data: unknown; error: { message: string } | null }>(
-  answer: Answer,
-  otherwise: string,
-) => {
+const must = <Given extends Answer>(answer: Given, otherwise: string) => {
   if (answer.error) throw new Error(inWords(answer.error, otherwise))
-  return answer.data as NonNullable<Answer['data']>
+  return answer.data as NonNullable<Given['data']>
 }
 
 export async function readFamily() {
@@ -62,10 +59,6 @@ export async function findMatches(): Promise<Match[]> {
 
 // ---- Writing: null when it is stored, else why it is not
 
-interface Answer {
-  data: unknown
-  error: { code?: string; message: string } | null
-}
 const outcome = (answer: Answer, otherwise: string) =>
   rowsChanged(answer) ? null : inWords(answer.error, otherwise)
 

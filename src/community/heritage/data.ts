@@ -1,4 +1,4 @@
-import { reasonOf } from '../../core/backend'
+import { type Answer, reasonOf } from '../../core/backend'
 import type { Json } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -116,9 +116,6 @@ export const placeFor = (entry: string, file: Blob) =>
 
 export const upload = (path: string, file: Blob, way: Way) => uploadFile(BUCKET, path, file, way)
 
-interface Answer {
-  error: { code?: string; message: string; name?: string } | null
-}
 function accept({ error }: Answer): void {
   if (error) throw new Error(reasonOf(error) || 'Please try again.')
 }

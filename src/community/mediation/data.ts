@@ -1,12 +1,7 @@
-import { errMsg, inWords } from '../../core/backend'
+import { type Answer, errMsg, inWords } from '../../core/backend'
 import { state } from '../../core/state'
 import { storeBy } from '../../core/store-row'
 import type { Room } from './rules'
-
-interface Answer {
-  data: unknown
-  error: { code?: string; message: string; name?: string } | null
-}
 
 async function answered<Result>(call: PromiseLike<Answer>, otherwise: string): Promise<Result> {
   const { data, error } = await call
