@@ -1,4 +1,4 @@
-import { type Answer, rowsChanged, wasUnreached } from '../../core/backend'
+import { type Answer, rowsChanged } from '../../core/backend'
 import type { Database } from '../../core/database.types'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
@@ -117,8 +117,7 @@ export async function readForSearch() {
 const RIGHTS =
   'You can’t do that. Moderators need two-step login to manage the calendar; members can suggest up to three events at a time.'
 
-export function whyNot(error: Answer['error']): string {
-  if (error && wasUnreached(error)) return 'That didn’t work. Check your connection and try again.'
+function whyNot(error: Answer['error']): string {
   // A row that the rules protect gives neither an error nor a row.
   if (!error || /row-level security|permission/i.test(error.message)) return RIGHTS
   if (error.code === 'P0001') return error.message
@@ -156,7 +155,7 @@ function toRow(typed: Typed) {
 export async function addEvent(typed: Typed): Promise<string | null> {
   const sent = { id: typed.id, ...toRow(typed), ...(!state.isOwner && { created_by: uid() }) }
   const { row, refused, code } = await storeRow('town_events', sent)
-  if (!row) return whyNot({ code: refused ? code : '', message: refused ?? '' })
+  if (!row) return whyNot({ code, message: refused ?? '' })
   // A moderator may have been quick.
   const status = state.isOwner ? sent.status : row.status
   if (isSame(toEvent(row), toEvent({ ...row, ...sent, status }))) return null
