@@ -1,3 +1,5 @@
+import { mentions } from '../../lib/text'
+
 // ---- Groups and introductions
 
 export const TOPICS = [
@@ -81,10 +83,7 @@ export interface Filter {
 }
 export const fits = (person: Person, { side, text }: Filter) =>
   (side === 'all' || person.side === side) &&
-  [person.display_name, person.introduction, person.teach, person.learn, person.country]
-    .join(' ')
-    .toLowerCase()
-    .includes(text.toLowerCase())
+  mentions([person.display_name, person.introduction, person.teach, person.learn, person.country], text)
 
 // ---- The group's messages
 

@@ -1,4 +1,5 @@
 import type { MemberId, Thread } from '../../core/state'
+import { mentions } from '../../lib/text'
 import { behind, type Draft, labelled, oneOf } from '../tagged'
 
 export const TAG = '[Professional Network]'
@@ -79,4 +80,4 @@ export interface Search {
 export const fits = (one: Introduction, author: string, { role, profession, text }: Search) =>
   one.role === role &&
   (!profession || one.profession === profession) &&
-  [author, one.profession, one.location, one.about].join(' ').toLowerCase().includes(text.toLowerCase())
+  mentions([author, one.profession, one.location, one.about], text)

@@ -1,4 +1,5 @@
 import type { MemberId, Thread } from '../../core/state'
+import { mentions } from '../../lib/text'
 import { behind, type Draft, labelled, oneOf } from '../tagged'
 
 export const TAG = '[Arkelo Talent]'
@@ -59,12 +60,7 @@ export const ANY = 'all'
 export const EVERYTHING = { text: '', category: ANY, place: ANY, offer: ANY }
 export type Search = typeof EVERYTHING
 
-export function fits(one: Showcase, author: string, { text, ...chosen }: Search): boolean {
-  const words = [one.headline, one.description, author, one.category].join(' ').toLowerCase()
-  return (
-    words.includes(text.toLowerCase()) &&
-    (['category', 'place', 'offer'] as const).every(
-      (which) => chosen[which] === ANY || chosen[which] === one[which],
-    )
-  )
-}
+export const fits = (one: Showcase, author: string, { text, ...chosen }: Search) =>
+  (['category', 'place', 'offer'] as const).every(
+    (which) => chosen[which] === ANY || chosen[which] === one[which],
+  ) && mentions([one.headline, one.description, author, one.category], text)

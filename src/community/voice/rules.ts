@@ -1,5 +1,6 @@
 import type { MemberId, Thread } from '../../core/state'
 import { csv } from '../../lib/csv'
+import { mentions } from '../../lib/text'
 import { sourceOf } from '../source'
 import { behind, type Draft, labelled, oneOf } from '../tagged'
 
@@ -62,7 +63,7 @@ export type Search = typeof EVERYTHING
 export const fits = (one: Entry, author: string, { type, area, text }: Search) =>
   (type === 'all' || one.type === type) &&
   (area === 'all' || one.area === area) &&
-  [one.headline, one.body, author].join(' ').toLowerCase().includes(text.toLowerCase())
+  mentions([one.headline, one.body, author], text)
 
 // ---- Writing
 

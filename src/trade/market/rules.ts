@@ -1,4 +1,5 @@
 import type { Database } from '../../core/database.types'
+import { mentions } from '../../lib/text'
 
 export type Listing = Database['public']['Tables']['tav_market_items']['Row']
 
@@ -82,7 +83,7 @@ export const EVERYTHING: Search = {
 }
 
 export function found(listings: Listing[], search: Search, me: string | null): Listing[] {
-  const words = search.query.trim().toLowerCase()
+  const words = search.query.trim()
   return listings.filter((one) => {
     const isHere = search.showMine
       ? one.seller_id === me
@@ -91,7 +92,7 @@ export function found(listings: Listing[], search: Search, me: string | null): L
       isHere &&
       (search.category === 'all' || one.category === search.category) &&
       (search.trade === 'all' || one.trade === search.trade) &&
-      [one.title, one.details, one.location, one.business_name].join(' ').toLowerCase().includes(words)
+      mentions([one.title, one.details, one.location, one.business_name], words)
     )
   })
 }

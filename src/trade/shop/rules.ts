@@ -1,4 +1,5 @@
 import { csv } from '../../lib/csv'
+import { mentions } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { TavroPOSMath } from './money'
 
@@ -152,8 +153,7 @@ export function isSameCode(one: unknown, other: unknown): boolean {
   }
 }
 
-export const isNamed = ({ name, sku }: Item, query: string) =>
-  `${name} ${sku}`.toLowerCase().includes(query.toLowerCase())
+export const isNamed = ({ name, sku }: Item, query: string) => mentions([name, sku], query)
 
 // ---- The sale being made
 
