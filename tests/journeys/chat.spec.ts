@@ -256,13 +256,16 @@ test('a blocked chat is quiet on both sides, and its controls lead back', async 
   await expect(bolas.getByText('You blocked this member.')).toBeVisible()
   await expectAccessible(bolas)
   await expect(adas.getByText('Sending is not available in this conversation.')).toBeVisible()
-  await expect(box(adas)).toBeDisabled()
-  await expect(box(bolas)).toBeDisabled()
+  for (const page of [adas, bolas]) {
+    await expect(box(page)).toBeDisabled()
+    await expect(page.getByRole('button', { name: /^(Voice|Video) call / })).toHaveCount(0)
+  }
 
   await bolas.getByRole('button', { name: 'Chat details and controls' }).click()
   await bolas.getByRole('button', { name: 'Close controls' }).click()
   await bolas.getByRole('button', { name: 'Unblock' }).click()
   await expect(box(adas)).toBeEnabled()
+  await expect(adas.getByRole('button', { name: /^Voice call / })).toBeVisible()
 })
 
 test('a member’s profile leads into a private chat', async ({ town, memberPage }) => {

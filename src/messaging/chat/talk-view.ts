@@ -11,7 +11,7 @@ import { box } from './controls-view'
 import { playOn, save } from './files'
 import { backButton, face } from './head'
 import { chat, type Opened, type Talk } from './record'
-import { counted, gist, isRead, type Message, megabytes, type Thread } from './rules'
+import { counted, gist, isRead, type Message, megabytes } from './rules'
 
 /** The open conversation: who is in it, what waits for an answer, the messages, and the line to write in. */
 export const conversation = (talk: Talk) => html`
@@ -29,7 +29,8 @@ function statusOf({ status, failure, sending, file }: Talk): string {
 
 // ---- Head
 
-function head({ thread, snapshot }: Talk) {
+function head(talk: Talk) {
+  const { thread, snapshot } = talk
   const { scope, name, peer_id } = thread
   const isTyping = snapshot?.receipts.some(({ typing }) => typing)
   const profile = `View ${name} profile`
@@ -58,7 +59,7 @@ function head({ thread, snapshot }: Talk) {
               : 'Chat request'
       }</small>
     </div>
-    ${calls(thread)}
+    ${calls(talk)}
     <button class="icon-btn" type="button" data-tc="search-messages" aria-label="Search messages">
       <span class="sr">⌕</span>${icon('search')}
     </button>
@@ -68,7 +69,8 @@ function head({ thread, snapshot }: Talk) {
   </header>`
 }
 
-function calls({ scope, id, name, status, blocked, slug }: Thread) {
+function calls({ thread, snapshot }: Talk) {
+  const { scope, id, name, status, blocked, slug } = thread
   if (scope === 'group') {
     return slug && 'TavroRoomVoice' in window
       ? html`<button
@@ -81,7 +83,9 @@ function calls({ scope, id, name, status, blocked, slug }: Thread) {
         >`
       : nothing
   }
-  if (status !== 'joined' || blocked || !('TavroPrivateCalls' in window)) return nothing
+  // Whom the other side has blocked would only open a camera in vain.
+  const isClosed = status !== 'joined' || blocked || snapshot?.can_send === false
+  if (isClosed || !('TavroPrivateCalls' in window)) return nothing
   return html`<button
       class="icon-btn"
       type="button"
