@@ -65,18 +65,12 @@ end $$;
 create trigger time_challenge before insert or update of starts_on, ends_on on public.challenges
   for each row execute function app.time_challenge();
 
-create function app.log_challenge() returns trigger
-language plpgsql security definer set search_path = public, app, pg_temp as $$
-begin
-  perform app.log_action(tg_argv[0], null, coalesce(new.title, old.title));
-  return null;
-end $$;
 create trigger log_added after insert on public.challenges for each row
-  when (auth.uid() is not null) execute function app.log_challenge('scheduled a challenge');
+  when (auth.uid() is not null) execute function app.log_row('scheduled a challenge', 'title');
 create trigger log_changed after update of title, description, rules on public.challenges for each row
-  when (auth.uid() is not null) execute function app.log_challenge('changed a challenge');
+  when (auth.uid() is not null) execute function app.log_row('changed a challenge', 'title');
 create trigger log_removed after delete on public.challenges for each row
-  when (auth.uid() is not null) execute function app.log_challenge('deleted a challenge');
+  when (auth.uid() is not null) execute function app.log_row('deleted a challenge', 'title');
 
 
 -- Entries ---------------------------------------------------------------------------------------------------
