@@ -14,6 +14,14 @@ language sql security definer set search_path = app, pg_temp as $$
   insert into room_orders (room, member_id) values (p_room, p_member)
 $$;
 
+-- For tables whose rows have a room of their own. The trigger's argument is what the room's name begins with.
+create function app.close_room() returns trigger
+language plpgsql security definer set search_path = app, pg_temp as $$
+begin
+  perform app.send_out(tg_argv[0] || '-' || old.id);
+  return null;
+end $$;
+
 -- An old order might send somebody out who has been let in again.
 create function public.srv_take_room_orders() returns jsonb
 language sql security definer set search_path = app, pg_temp as $$

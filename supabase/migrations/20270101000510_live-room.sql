@@ -388,16 +388,10 @@ end $$;
 grant execute on function public.tav_meeting_control to authenticated;
 
 -- The room closes with its class, also when the page that ended it is gone before it could say so.
-create function app.close_live_room() returns trigger
-language plpgsql security definer set search_path = public, app, pg_temp as $$
-begin
-  perform app.send_out('live-' || old.id);
-  return null;
-end $$;
 create trigger close_room after update of status on public.live_sessions
-  for each row when (old.status = 'live' and new.status <> 'live') execute function app.close_live_room();
+  for each row when (old.status = 'live' and new.status <> 'live') execute function app.close_room('live');
 create trigger close_deleted_room after delete on public.live_sessions
-  for each row when (old.status = 'live') execute function app.close_live_room();
+  for each row when (old.status = 'live') execute function app.close_room('live');
 
 -- Whoever is suspended loses the word at once. They may come back to listen.
 create function app.send_out_of_live() returns trigger
