@@ -38,8 +38,8 @@ create policy "site admins change" on public.prize_settings for update to authen
 grant select on public.prize_settings to anon, authenticated;
 grant update (amount) on public.prize_settings to authenticated;
 
-create function app.naira(p_amount int) returns text
-language sql immutable as $$ select '₦' || to_char(p_amount, 'FM999,999,999') $$;
+create function app.naira(p_amount bigint) returns text
+language sql immutable as $$ select '₦' || to_char(p_amount, 'FM999,999,999,999') $$;
 create function app.place_name(p_place int) returns text
 language sql immutable as $$ select (array['1st', '2nd', '3rd'])[p_place] $$;
 create function app.month_name(p_month date) returns text
