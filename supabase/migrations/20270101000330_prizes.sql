@@ -197,14 +197,20 @@ end $$;
 create trigger forget_payment_details after delete on app.payment_details
   for each row execute function app.forget_payment_details();
 
+-- Whoever looks after the site wins nothing there.
+create function app.may_win(p_member uuid) returns boolean
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select app.is_complete(p_member) and not app.is_suspended(p_member)
+    and not exists (select from admins where user_id = p_member)
+    and not exists (select from settings where owner_id = p_member)
+$$;
+
 -- Who could win in a month, the best first.
 create function app.prize_candidates(p_month date) returns table (member uuid, score int)
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select p.id, earned.points
   from app.month_points(p_month) earned join profiles p on p.id = earned.member
-  where earned.points > 0 and app.is_complete(p.id) and not app.is_suspended(p.id)
-    and not exists (select from admins where user_id = p.id)
-    and not exists (select from settings where owner_id = p.id)
+  where earned.points > 0 and app.may_win(p.id)
     and not exists (select from prize_flags where user_id = p.id and cleared_at is null)
     -- Whoever was disqualified has had their turn.
     and not exists (select from payouts where user_id = p.id and month = p_month)

@@ -132,13 +132,6 @@ begin
   );
 end $$;
 
-create function app.may_win_referrals(p_member uuid) returns boolean
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select app.is_complete(p_member) and not app.is_suspended(p_member)
-    and not exists (select from admins where user_id = p_member)
-    and not exists (select from settings where owner_id = p_member)
-$$;
-
 create function public.tav_referral_dashboard() returns jsonb
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
@@ -199,7 +192,7 @@ begin
   -- Waits for whoever counts: this time the numbers must be the last ones.
   perform pg_advisory_xact_lock(hashtext('app.count_week'));
   perform app.count_week(last_week);
-  select * into best from app.referral_ranking(last_week) where app.may_win_referrals(member) limit 1;
+  select * into best from app.referral_ranking(last_week) where app.may_win(member) limit 1;
   insert into referral_weeks (week_start, winner_id, tokens, status)
   values (last_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)
   on conflict do nothing;
