@@ -269,10 +269,12 @@ alter table public.badges enable row level security;
 create policy "everyone reads" on public.badges for select to anon, authenticated using (true);
 grant select on public.badges to anon, authenticated;
 
-create function app.last_month() returns date
+create function app.last_month(p_now timestamptz default now()) returns date
 language sql stable set search_path = app as $$
-  select (date_trunc('month', app.lagos_day()::timestamp) - interval '1 month')::date
+  select (date_trunc('month', app.lagos_day(p_now)::timestamp) - interval '1 month')::date
 $$;
+create function app.end_of_month(p_month date) returns date
+language sql immutable as $$ select (p_month + interval '1 month - 1 day')::date $$;
 
 -- Once given, a month's badges stay with their holders.
 create function public.award_monthly_badges() returns int
@@ -287,7 +289,7 @@ begin
   if not exists (select from badges where month = earned_in) then
     insert into badges (month, user_id)
     select earned_in, p.id
-    from app.points(earned_in, (earned_in + interval '1 month - 1 day')::date) score join profiles p on p.id = score.member
+    from app.points(earned_in, app.end_of_month(earned_in)) score join profiles p on p.id = score.member
     order by score.points desc, p.created_at, p.id
     limit 10;
     if found then
