@@ -1,16 +1,24 @@
 -- Buy&Sell: what members sell and look for.
 
+-- The lists of the form.
+create function app.is_on_market(p_trade text, p_category text, p_unit text, p_currency text) returns boolean
+language sql immutable as $$
+  select p_trade in ('sell', 'buy')
+    and p_category in ('cocoa', 'wood', 'farm', 'food', 'tools', 'electronics', 'fashion', 'other')
+    and p_unit in ('kg', 'tonne', 'bag', 'piece', 'bundle', 'lot', 'm3', 'm2')
+    and p_currency in ('NGN', 'USD', 'EUR', 'GBP')
+$$;
+
 create table public.tav_market_items (
   id             uuid primary key default gen_random_uuid(),
   -- The listing shows its member's own details, so it goes with them.
   seller_id      uuid not null references public.profiles on delete cascade,
-  trade          text not null check (trade in ('sell', 'buy')),
-  category       text not null check (category in (
-                   'cocoa', 'wood', 'farm', 'food', 'tools', 'electronics', 'fashion', 'other')),
+  trade          text not null,
+  category       text not null,
   title          text not null check (char_length(title) between 3 and 100),
   quantity       numeric check (quantity between 0.01 and 1000000000),
-  unit           text not null check (unit in ('kg', 'tonne', 'bag', 'piece', 'bundle', 'lot', 'm3', 'm2')),
-  currency       text not null default 'NGN' check (currency in ('NGN', 'USD', 'EUR', 'GBP')),
+  unit           text not null,
+  currency       text not null default 'NGN',
   -- For one unit; null is to be agreed.
   price          numeric check (price between 0 and 1000000000),
   condition      text not null default '' check (char_length(condition) <= 80),
@@ -28,6 +36,7 @@ create table public.tav_market_items (
   taken_down     boolean not null default false,
   created_at     timestamptz not null default now(),
   updated_at     timestamptz not null default now(),
+  check (app.is_on_market(trade, category, unit, currency)),
   check (app.is_media(images, seller_id, 4))
 );
 create index on public.tav_market_items (created_at desc, id);
@@ -87,12 +96,7 @@ begin
   item.unit := p_data ->> 'unit';
   item.currency := coalesce(nullif(p_data ->> 'currency', ''), 'NGN');
   -- The page shows whatever speaks against a listing, so none of it is left to the table.
-  if (
-    item.trade in ('sell', 'buy')
-    and item.category in ('cocoa', 'wood', 'farm', 'food', 'tools', 'electronics', 'fashion', 'other')
-    and item.unit in ('kg', 'tonne', 'bag', 'piece', 'bundle', 'lot', 'm3', 'm2')
-    and item.currency in ('NGN', 'USD', 'EUR', 'GBP')
-  ) is not true then
+  if app.is_on_market(item.trade, item.category, item.unit, item.currency) is not true then
     raise exception 'Choose whether you sell or buy, a category, a unit and a currency.';
   end if;
   item.title := app.typed(p_data, 'title', 'The item name', 3, 100);
