@@ -125,7 +125,7 @@ begin
   end if;
   perform app.require_write('chat');
   perform from chats where id = p_thread for update;
-  other := (select case me when pair[1] then pair[2] else pair[1] end from chats where id = p_thread and me = any (pair));
+  other := (select app.other_of(pair, me) from chats where id = p_thread and me = any (pair));
   if other is null or not app.can_send_chat(p_thread) then
     raise exception 'You can call each other once you have both accepted the chat.';
   end if;
@@ -343,7 +343,7 @@ begin
       order by peer.display_name collate "und-x-icu", peer.id), '[]')
     from chat_places mine
     join chats chat on chat.id = mine.chat_id and chat.pair is not null
-    join profiles peer on peer.id = case me when chat.pair[1] then chat.pair[2] else chat.pair[1] end
+    join profiles peer on peer.id = app.other_of(chat.pair, me)
     where mine.member_id = me and app.is_open_chat(chat.id) and app.is_complete(peer.id) and not app.is_suspended(peer.id)
       and not exists (
         select from call_people person
@@ -495,7 +495,7 @@ begin
     cross join lateral (select case call.caller_id when me then call.answered_at else mine.answered_at end as at) answered
     cross join lateral (select case when answered.at is not null then greatest(answered.at, least(
       mine.left_at, call.ended_at, case when app.person_stands(mine) = 'left' then mine.seen_at end)) end as at) finished
-    left join chats chat on chat.pair = array[least(me, other.id), greatest(me, other.id)]
+    left join chats chat on chat.pair = app.pair_of(me, other.id)
   );
 end $$;
 grant execute on function public.tav_call_log to authenticated;
