@@ -7,7 +7,6 @@ import { MINUTE } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { icon } from '../../ui/icon'
 import { merged } from '../../ui/merged'
-import './pages.css'
 
 /** What the town's editors have published: their words and a notice on the home page, and pages of their own. */
 export default {

@@ -6,6 +6,7 @@ import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
 import { nameOf, obadge, uid, vbadge } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
+import { naira } from '../../lib/money'
 import { fmtLagos, ms } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { during } from '../../ui/during'
@@ -25,7 +26,7 @@ import {
   readBook,
   saveAmount,
 } from './data'
-import { type BankDetails, MOST_NAIRA, monthName, naira, type Payout, PLACES, USUAL_AMOUNTS } from './rules'
+import { type BankDetails, MOST_NAIRA, monthName, type Payout, PLACES, USUAL_AMOUNTS } from './rules'
 import './prizes.css'
 
 /** The prizes page of site admins. */

@@ -3,6 +3,7 @@ import { redrawAdditions, render } from '../../core/frame'
 import { uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
+import { naira } from '../../lib/money'
 import { ms } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { field } from '../../ui/field'
@@ -15,7 +16,6 @@ import {
   cleaned,
   monthName,
   NO_DETAILS,
-  naira,
   type Payout,
   PLACES,
   problemWithDetails,

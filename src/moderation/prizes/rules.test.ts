@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type BankDetails, cleaned, NO_DETAILS, naira, problemWithDetails } from './rules'
+import { naira } from '../../lib/money'
+import { type BankDetails, cleaned, NO_DETAILS, problemWithDetails } from './rules'
 
 const good = {
   ...NO_DETAILS,

@@ -4,7 +4,6 @@ import { fmtDate } from '../../lib/time'
 type Functions = Database['public']['Functions']
 export type Payout = Functions['prize_payout_list']['Returns'][number]
 
-export { naira } from '../../lib/money'
 export const PLACES: Record<number, string> = { 1: '🥇 1st', 2: '🥈 2nd', 3: '🥉 3rd' }
 /** What the town gives until it has said otherwise. */
 export const USUAL_AMOUNTS: readonly number[] = [50_000, 30_000, 20_000]
