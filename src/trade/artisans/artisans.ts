@@ -1,6 +1,6 @@
 import type { Feature, Tap } from '../../core/feature'
 import { uid } from '../../core/people'
-import { isMeKnown, profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { care } from '../../core/told'
 import { MINUTE, SECOND } from '../../lib/time'
@@ -51,7 +51,7 @@ const forMembers =
   (act: Tap): Tap =>
   (id, control) => {
     if (!isMeKnown()) return say('Please wait for your listing to load, then try again.')
-    return profileComplete() ? act(id, control) : window.TavroCommunity.signIn()
+    return requireProfile() && act(id, control)
   }
 
 /** A tap on a card, told its listing. */

@@ -1,7 +1,7 @@
 import { askForChat } from '../../core/ask-chat'
 import { reasonOf } from '../../core/backend'
 import type { Feature, Tap } from '../../core/feature'
-import { isMeKnown, profileComplete } from '../../core/rights'
+import { requireProfile } from '../../core/rights'
 import { during } from '../../ui/during'
 import { prefersStill } from '../../ui/motion'
 import { toast } from '../../ui/toast'
@@ -58,10 +58,8 @@ export default {
 
 const listingOf = (id: string) => market.listings?.find((one) => one.id === id)
 
-/** Whoever has not finished their profile is led there. */
 function forMembers(act: Tap): Tap {
-  return (id, control) =>
-    isMeKnown() && !profileComplete() ? window.TavroCommunity.signIn() : act(id, control)
+  return (id, control) => requireProfile() && act(id, control)
 }
 
 async function chat(id: string, control: HTMLElement): Promise<void> {
