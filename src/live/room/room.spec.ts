@@ -58,6 +58,12 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await hearer!.getByRole('button', { name: '← Tavro Live' }).click()
 })
 
+/** The host and the guests come to the class, and it begins. */
+async function begin(id: string, teacher: Page, ...guests: Page[]): Promise<void> {
+  for (const page of [teacher, ...guests]) await page.goto(`/#live-${id}`)
+  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+}
+
 /** A PDF whose pages are one colour each. */
 function pdf(...colours: string[]): Buffer {
   const pages = colours.map((_, index) => 3 + 2 * index)
@@ -111,9 +117,7 @@ test('guests see the screen and a PDF of the host', async ({ town, memberPage })
   const [host, guest] = [await town.member(), await town.member()]
   const id = await planClass(town, host, [guest])
   const [teacher, member] = [await memberPage(host), await memberPage(guest)]
-  await teacher.goto(`/#live-${id}`)
-  await member.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
   await more(teacher, 'Share your entire screen')
@@ -134,8 +138,7 @@ test('who comes late sees what the host shows, and the board after it', async ({
   const [host, guest] = [await town.member(), await town.member()]
   const id = await planClass(town, host, [guest])
   const [teacher, latecomer] = [await memberPage(host), await memberPage(guest)]
-  await teacher.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher)
   await showPdf(teacher, '0 0 1')
   await latecomer.goto(`/#live-${id}`)
   await plays(latecomer, '.lr-corner')
@@ -152,9 +155,7 @@ test('a recording holds picture and sound, and guests know that it runs', async 
   const [teacher, member] = [await memberPage(host), await memberPage(guest)]
   // The test has nobody to choose a folder.
   await teacher.addInitScript(() => Reflect.deleteProperty(window, 'showSaveFilePicker'))
-  await teacher.goto(`/#live-${id}`)
-  await member.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher, member)
   await plays(member, '.lr-main')
   await control(teacher, 'More options').click()
   await teacher.getByRole('button', { name: 'Start recording' }).click()
@@ -201,10 +202,7 @@ test('a locked speaker is silent for all, whatever their page does, and stays so
     await memberPage(guest),
     await memberPage(moderator),
   ]
-  await teacher.goto(`/#live-${id}`)
-  await speaker.goto(`/#live-${id}`)
-  await watcher.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher, speaker, watcher)
   await control(speaker, 'Microphone off, tap to speak').click()
   await expect(hall(teacher)).toContainText(new RegExp(`Speaking: .*${guest.name}`))
 
@@ -233,9 +231,7 @@ test('a locked speaker is silent for all, whatever their page does, and stays so
     .toEqual([0, 0])
 
   const other = await planClass(town, host, [guest], { title: 'Yam storage', mode: 'meeting' })
-  await speaker.goto(`/#live-${other}`)
-  await teacher.goto(`/#live-${other}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(other, teacher, speaker)
   await expect(speaker.getByText('Muted by moderator · listening only')).toBeVisible()
 })
 
@@ -248,9 +244,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   const [host, guest] = [await town.member(), await town.member()]
   const id = await planClass(town, host, [guest])
   const [teacher, member] = [await memberPage(host), await memberPage(guest)]
-  await teacher.goto(`/#live-${id}`)
-  await member.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
   // Two lost answers do not silence a teacher.
@@ -300,9 +294,7 @@ test('answers that get lost neither end a class nor deny a raised hand', async (
   const [teacher, member] = [await memberPage(host), await memberPage(guest)]
   await loseAnswers(teacher)
   await loseAnswers(member)
-  await teacher.goto(`/#live-${id}`)
-  await member.goto(`/#live-${id}`)
-  await teacher.getByRole('button', { name: 'Go live · Camera & mic' }).click()
+  await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
   await control(member, 'Raise your hand').click()

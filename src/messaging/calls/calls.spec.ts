@@ -16,6 +16,18 @@ async function friends(town: JourneyTown, memberPage: (member: Member) => Promis
   return { ada, bola, chat, adas, bolas }
 }
 
+/** Ada’s group, which Bola has joined. */
+async function choir(town: JourneyTown) {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
+    name: 'Choir',
+    colour: 'gold',
+    members: [bola.id],
+  })
+  await ask(town, bola, `member_group_action('accept', $1)`, id)
+  return { id, ada, bola }
+}
+
 declare global {
   interface Window {
     devices: MediaStreamTrack[]
@@ -302,13 +314,7 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   town,
   memberPage,
 }) => {
-  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
-  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
-    name: 'Choir',
-    colour: 'gold',
-    members: [bola.id],
-  })
-  await ask(town, bola, `member_group_action('accept', $1)`, id)
+  const { id, ada, bola } = await choir(town)
   const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
   const bar = (page: Page) => page.getByRole('region', { name: 'Room voice call' })
   for (const page of [adas, bolas]) {
@@ -333,13 +339,7 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
 
 test('whoever is taken out of a group no longer hears its call', async ({ town, memberPage, faults }) => {
   faults.expect(/tav_chat_snapshot/)
-  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
-  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
-    name: 'Choir',
-    colour: 'gold',
-    members: [bola.id],
-  })
-  await ask(town, bola, `member_group_action('accept', $1)`, id)
+  const { id, ada, bola } = await choir(town)
   const page = await memberPage(bola)
   await countDevices(page)
   await page.goto(`/#tav-chat-group-${id}`)
