@@ -19,16 +19,16 @@ const sharedStylesFirst: Plugin = {
   },
 }
 
-/** A page under /test opens a part of the site that nothing leads to yet: a head of its own, and the site's own body. */
+/** A page under /test is the site's own, and opens a part of it that nothing leads to yet. */
 const testPages: Plugin = {
   name: 'test-pages',
   apply: 'serve',
   transformIndexHtml: {
     order: 'pre',
-    handler(page, { path }) {
-      if (!path.startsWith('/test/')) return page
-      const body = /<body>.*<\/body>/s
-      return page.replace(body, () => body.exec(readFileSync(here('site/index.html'), 'utf8'))![0])
+    handler(opener, { path }) {
+      if (!path.startsWith('/test/')) return opener
+      const start = '<script type="module" src="/src/main.ts"></script>'
+      return readFileSync(here('site/index.html'), 'utf8').replace(start, () => opener)
     },
   },
 }
