@@ -3,6 +3,8 @@
 
 -- In the order of the lists: pinned posts first, then the newest.
 create index on public.threads (pinned, created_at, id);
+-- Visitors see no Daily Updates, which are almost all that is written.
+create index on public.threads (pinned, created_at, id) where category <> 'discussion';
 -- Posts that belong to a feature begin with its name: "[Home & Abroad] Skill share".
 create index on public.threads (created_at desc) where title like '[%';
 
