@@ -34,19 +34,18 @@ const directory = async (who: string, ...search: unknown[]) => {
 beforeAll(async () => {
   town = await openTown()
   artisan = (await town.member({ firstName: 'Ada' })).id
-  const [admin, suspended] = [await town.member({ moderator: true }), await town.member()]
+  const admin = await town.member({ moderator: true })
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ photo: false })).id),
+    newcomer: await town.caller({ photo: false }),
     artisan: signedIn(artisan),
-    member: signedIn((await town.member()).id),
-    suspended: signedIn(suspended.id),
-    moderator: signedIn((await town.member({ moderator: true })).id, 'aal2'),
+    member: await town.caller(),
+    suspended: await town.caller({ suspended: true }),
+    moderator: await town.caller({ moderator: true }),
     admin: signedIn(admin.id, 'aal2'),
   }
   await town.sql(`
     insert into staff_roles values ('${admin.id}', 'admin');
-    insert into bans (user_id, reason) values ('${suspended.id}', 'Insults');
     insert into storage.objects (bucket_id, name) values ('artisan-work', '${photo()}')`)
   await town.as(people.artisan!, save({ photo_path: photo() }))
 })

@@ -9,22 +9,15 @@ let ada: string
 beforeAll(async () => {
   town = await openTown()
   ada = (await town.member({ firstName: 'Ada' })).id
-  const [other, suspended, newcomer] = [
-    await town.member(),
-    await town.member(),
-    await town.member({ photo: false }),
-  ]
-  const moderator = await town.member({ moderator: true })
   people = {
     visitor,
-    newcomer: signedIn(newcomer.id),
+    newcomer: await town.caller({ photo: false }),
     ada: signedIn(ada),
-    other: signedIn(other.id),
-    suspended: signedIn(suspended.id),
-    moderator: signedIn(moderator.id, 'aal2'),
+    other: await town.caller(),
+    suspended: await town.caller({ suspended: true }),
+    moderator: await town.caller({ moderator: true }),
   }
   await town.sql(`
-    insert into bans (user_id, reason) values ('${suspended.id}', 'Insults');
     insert into birthday_preferences
       select '${ada}', extract(day from app.lagos_day()), extract(month from app.lagos_day()), true`)
 })

@@ -16,14 +16,13 @@ beforeAll(async () => {
   town = await openTown()
   author = (await town.member()).id
   buyer = (await town.member()).id
-  const [newcomer, suspended, moderator] = [
-    await town.member({ photo: false }),
-    await town.member(),
+  const [suspended, moderator] = [
+    await town.member({ suspended: true }),
     await town.member({ moderator: true }),
   ]
   people = {
     visitor,
-    newcomer: signedIn(newcomer.id),
+    newcomer: await town.caller({ photo: false }),
     author: signedIn(author),
     buyer: signedIn(buyer),
     suspended: signedIn(suspended.id),
@@ -31,7 +30,6 @@ beforeAll(async () => {
     moderator: signedIn(moderator.id, 'aal2'),
   }
   await town.sql(`
-    insert into bans (user_id, reason) values ('${suspended.id}', 'Insults');
     insert into town_events (id, kind, title, starts_at, status, price_kobo, created_by) values
       ('${open}', 'festival', 'Arkelo Day', now() - interval '1 hour', 'published', 0, null),
       ('${over}', 'meeting', 'Old meeting', now() - interval '4 hours', 'published', 0, null),

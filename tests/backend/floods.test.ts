@@ -20,7 +20,7 @@ afterAll(() => town.close())
 const tooFast = 'You are going too fast.'
 
 test('each member’s pace is counted by itself, and begins anew after its span', async () => {
-  const [ada, tunde] = [signedIn((await town.member()).id), signedIn((await town.member()).id)]
+  const [ada, tunde] = [await town.caller(), await town.caller()]
   const knock = 'insert into knocks values (1)'
   for (let i = 0; i < 3; i++) await town.as(ada, knock)
   await expect(town.as(ada, knock)).rejects.toThrow(tooFast)
@@ -100,7 +100,7 @@ test.each([
 })
 
 test('one request writes few rows', async () => {
-  const ada = signedIn((await town.member()).id)
+  const ada = await town.caller()
   await town.as(ada, 'insert into letters values (1), (2)')
   await expect(town.as(ada, 'insert into letters values (1), (2), (3)')).rejects.toThrow('too much at once')
   await town.sql('insert into letters values (1), (2), (3)')

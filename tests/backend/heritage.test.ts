@@ -29,14 +29,14 @@ beforeAll(async () => {
   const members = {
     author: await town.member(),
     member: await town.member(),
-    suspended: await town.member(),
+    suspended: await town.member({ suspended: true }),
     editor: await town.member(),
     moderator: await town.member({ moderator: true }),
   }
   author = members.author.id
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ photo: false })).id),
+    newcomer: await town.caller({ photo: false }),
     ...Object.fromEntries(
       Object.entries(members).map(([name, { id }]) => [
         name,
@@ -46,7 +46,6 @@ beforeAll(async () => {
   }
   for (const name of ['author', 'member'] as const) tokens[name] = (await members[name].signIn()).access_token
   await town.sql(`
-    insert into bans (user_id, reason) values ('${members.suspended.id}', 'Insults');
     insert into app.staff_access (member_id, title, duties, accepted_at)
     values ('${members.editor.id}', 'Archive', '{content}', now());`)
 })

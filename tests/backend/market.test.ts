@@ -14,22 +14,21 @@ const save = (id: string | null, more: object = {}) =>
 
 beforeAll(async () => {
   town = await openTown()
-  const [ada, restricted, suspended] = [await town.member(), await town.member(), await town.member()]
+  const [ada, restricted] = [await town.member(), await town.member()]
   seller = ada.id
   const admin = await town.member({ moderator: true })
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ photo: false })).id),
+    newcomer: await town.caller({ photo: false }),
     seller: signedIn(seller),
-    member: signedIn((await town.member()).id),
+    member: await town.caller(),
     restricted: signedIn(restricted.id),
-    suspended: signedIn(suspended.id),
-    moderator: signedIn((await town.member({ moderator: true })).id, 'aal2'),
+    suspended: await town.caller({ suspended: true }),
+    moderator: await town.caller({ moderator: true }),
     admin: signedIn(admin.id, 'aal2'),
   }
   await town.sql(`
     insert into staff_roles values ('${admin.id}', 'admin');
-    insert into bans (user_id, reason) values ('${suspended.id}', 'Insults');
     insert into app.member_limits (member_id, blocked, reason) values ('${restricted.id}', '{selling}', 'Two chairs, one sold twice');
     insert into tav_market_items (id, seller_id, trade, category, title, unit, location, status, images) values
       ('${item}', '${seller}', 'sell', 'other', 'Table', 'piece', 'Soriba', 'active', '{${seller}/table-1.jpg}'),

@@ -3,7 +3,7 @@ import { town, won } from './busy-town.ts'
 import { signedIn } from './town.ts'
 
 test('winners confirmed, a prize paid and a month picked several times at once: each happens once', async () => {
-  const owner = signedIn((await town.member({ owner: true })).id, 'aal2')
+  const owner = await town.caller({ owner: true })
   const members = await Promise.all(Array.from({ length: 4 }, async () => (await town.member()).id))
   const challenge = '32000000-0000-4000-8000-000000000001'
   await town.sql(`

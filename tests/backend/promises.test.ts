@@ -368,7 +368,7 @@ test('a picture goes only when nothing shows it any more', async () => {
 })
 
 test('whoever sends names the row, and the same row comes once', async () => {
-  const me = signedIn((await town.member()).id)
+  const me = await town.caller()
   const send = (body: string) =>
     town.as(me, `insert into threads (id, title, body) values ($1, 'Daily update', $2)`, [sent, body])
   const sent = crypto.randomUUID()

@@ -21,14 +21,14 @@ beforeAll(async () => {
   const suspended = (await town.member()).id
   people = {
     visitor,
-    account: signedIn((await town.member({ registered: false })).id),
-    newcomer: signedIn((await town.member({ photo: false })).id),
+    account: await town.caller({ registered: false }),
+    newcomer: await town.caller({ photo: false }),
     member: signedIn(member),
     author: signedIn(author),
     paused: signedIn(paused),
     suspended: signedIn(suspended),
     moderator: signedIn(moderator, 'aal2'),
-    admin: signedIn((await town.member({ owner: true })).id, 'aal2'),
+    admin: await town.caller({ owner: true }),
   }
   await town.sql(`
     insert into bans (user_id, reason) values ('${suspended}', 'Insults');
@@ -209,7 +209,7 @@ test.each([
 })
 
 test('whoever writes faster than a hand can is held up, and a message sent again is there once', async () => {
-  const ada = signedIn((await town.member()).id)
+  const ada = await town.caller()
   const send = (id: number) =>
     town.as(ada, `insert into chat_messages (id, room, body) values ($1, 'room-town-square', 'Hello')`, [
       `40000000-0000-4000-8000-0000000000${id}`,

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { town } from './busy-town.ts'
-import { signedIn } from './town.ts'
 
 test('two tills sell the last piece once, and one sale sent three times at once is there once', async () => {
-  const me = signedIn((await town.member()).id)
+  const me = await town.caller()
   const ask = <Answer>(call: string, ...values: unknown[]) => town.ask<Answer>(me, call, ...values)
   await ask(`tav_pos_v3_shop_save('Dabrin Stores', '', '', '', '')`)
   const sell = (id: string, request: string) =>

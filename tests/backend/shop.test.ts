@@ -10,11 +10,11 @@ beforeAll(async () => {
   const suspended = (await town.member()).id
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ photo: false })).id),
-    keeper: signedIn((await town.member()).id),
-    neighbour: signedIn((await town.member()).id),
+    newcomer: await town.caller({ photo: false }),
+    keeper: await town.caller(),
+    neighbour: await town.caller(),
     suspended: signedIn(suspended),
-    moderator: signedIn((await town.member({ moderator: true })).id, 'aal2'),
+    moderator: await town.caller({ moderator: true }),
   }
   for (const who of Object.keys(people).slice(2)) await open(people[who]!)
   await town.sql('insert into bans (user_id) values ($1)', [suspended])
@@ -209,7 +209,7 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
 })
 
 test('the till brings a logo once, and with the sales from before it changed', async () => {
-  const keeper = signedIn((await town.member()).id)
+  const keeper = await town.caller()
   const withLogo = (letters: string) =>
     ask(keeper, 'tav_pos_v3_shop_save($1, $2, $3, $4, $5)', 'Dabrin Stores', '', '', jpeg(letters), '')
   const jpeg = (letters: string) => `data:image/jpeg;base64,/9j/${letters}`

@@ -13,9 +13,9 @@ beforeAll(async () => {
   member = (await town.member()).id
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ registered: false })).id),
+    newcomer: await town.caller({ registered: false }),
     member: signedIn(member),
-    moderator: signedIn((await town.member({ moderator: true })).id, 'aal2'),
+    moderator: await town.caller({ moderator: true }),
   }
   await town.sql(`
     insert into sponsors (id, name, starts_on, ends_on, logo)

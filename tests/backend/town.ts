@@ -1,6 +1,7 @@
 import type { Caller } from '../../platform/ground.ts'
 import type { TownOptions } from '../../platform/index.ts'
 import { openTown as openServices } from '../support/database.ts'
+import type { Person } from '../support/members.ts'
 
 /** Somebody in front of the page: a visitor, or a member with or without the second step of the sign-in. */
 export const visitor: Caller = { role: 'anon', claims: { role: 'anon' } }
@@ -32,6 +33,10 @@ export async function openTown(options?: TownOptions) {
   return {
     ...town,
     try: attempt,
+
+    /** A new member in front of the page; who looks after the site has passed the second step. */
+    caller: async (person: Person = {}) =>
+      signedIn((await town.member(person)).id, person.moderator || person.owner ? 'aal2' : 'aal1'),
 
     /** One statement as this person. */
     as: <Row = Record<string, unknown>>(caller: Caller, text: string, values?: unknown[]) =>

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Caller } from '../../platform/ground.ts'
-import { openTown, signedIn, type Town, visitor } from './town.ts'
+import { openTown, type Town, visitor } from './town.ts'
 
 let town: Town
 let people: Record<string, Caller>
@@ -23,16 +23,14 @@ const list = async (who: string, filter: string, offset = 0) =>
 
 beforeAll(async () => {
   town = await openTown()
-  const [asker, suspended] = [await town.member({ firstName: 'Ada' }), await town.member()]
   people = {
     visitor,
-    newcomer: signedIn((await town.member({ photo: false })).id),
-    asker: signedIn(asker.id),
-    member: signedIn((await town.member()).id),
-    suspended: signedIn(suspended.id),
-    moderator: signedIn((await town.member({ moderator: true })).id, 'aal2'),
+    newcomer: await town.caller({ photo: false }),
+    asker: await town.caller({ firstName: 'Ada' }),
+    member: await town.caller(),
+    suspended: await town.caller({ suspended: true }),
+    moderator: await town.caller({ moderator: true }),
   }
-  await town.sql(`insert into bans (user_id, reason) values ('${suspended.id}', 'Insults')`)
   await does('asker', create(poll))
 })
 afterAll(() => town.close())

@@ -17,6 +17,7 @@ export interface Person {
   registered?: boolean
   moderator?: boolean
   owner?: boolean
+  suspended?: boolean
 }
 
 export interface Member {
@@ -62,6 +63,7 @@ export async function makeMember(town: Town, person: Person = {}): Promise<Membe
     registered = true,
     moderator = false,
     owner = false,
+    suspended = false,
   } = person
   const adult = new Date().getFullYear() - Number(born.slice(0, 4)) > 18
   const photo = person.photo ?? adult
@@ -85,11 +87,12 @@ export async function makeMember(town: Town, person: Person = {}): Promise<Membe
         id,
         name,
         adult ? quarter : '',
-        photo ? `${id}/avatar-${id.replaceAll('-', '')}.webp` : null,
+        photo ? photoOf(id) : null,
       ])
     }
     if (owner) await query('select app.set_owner($1)', [id])
     else if (moderator) await query('insert into admins (user_id) values ($1)', [id])
+    if (suspended) await query(`insert into bans (user_id, reason) values ($1, 'Insults')`, [id])
     return id
   })
   if (registered && photo) await storeFile(town.ground, 'photos', photoOf(id), square, 'image/webp', id)
