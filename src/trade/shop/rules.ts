@@ -254,10 +254,10 @@ const HEADINGS = [
 ]
 
 export const salesFile = (sales: Sale[]): string =>
-  csv([
+  `${csv([
     HEADINGS,
     ...sales.map((sale) => [
       ...[sale.receipt_no, time(sale.created_at), sale.customer, sale.method, sale.status],
       ...[sale.total_kobo, sale.paid_kobo, changeOf(sale)].map((kobo) => typed(kobo)),
     ]),
-  ])
+  ])}\r\n`
