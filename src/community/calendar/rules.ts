@@ -1,5 +1,5 @@
 import { naira } from '../../lib/money'
-import { DAY, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
+import { DAY, fmtDate, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
 
 export interface TownEvent {
   id: string
@@ -76,10 +76,9 @@ export const kindOf = ({ kind }: TownEvent) => (Object.hasOwn(KINDS, kind) ? kin
 
 // ---- Times: the town's clock is an hour ahead of UTC all year
 
-const TOWN = 'Africa/Lagos'
-
-const written = (time: number, options: Intl.DateTimeFormatOptions, timeZone = TOWN) =>
-  new Intl.DateTimeFormat('en-GB', { timeZone, ...options }).format(time)
+/** On the town's clock, unless asked otherwise. */
+const written = (time: number, options: Intl.DateTimeFormatOptions) =>
+  fmtDate(time, { timeZone: 'Africa/Lagos', ...options }, 'en-GB')
 
 const SHORT = { weekday: 'short', day: 'numeric', month: 'short' } as const
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const
@@ -102,12 +101,11 @@ export function timeText({ startsAt, endsAt }: Times): string {
 }
 
 /** The start on the member's own clock; empty where that shows the same as the town's. */
-export function ownTime({ startsAt }: Times, zone = ownZone()): string {
+export function ownTime({ startsAt }: Times, timeZone?: string): string {
   const clock = { day: 'numeric', ...CLOCK } as const
-  if (written(startsAt, clock) === written(startsAt, clock, zone)) return ''
-  return `Your time: ${written(startsAt, { ...SHORT, ...CLOCK }, zone)}`
+  if (written(startsAt, clock) === written(startsAt, { ...clock, timeZone })) return ''
+  return `Your time: ${written(startsAt, { ...SHORT, ...CLOCK, timeZone })}`
 }
-const ownZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone || TOWN
 
 /** What stands in a date-time field, as town time: `2026-12-12T10:00`; and back to the moment it means. */
 export const toField = (time: number | null) =>
