@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
 import { uid } from '../../core/people'
@@ -50,8 +49,14 @@ export function eventForm(isNew: boolean) {
       ...{ most: 120, placeholder: 'e.g. Arkelo Day homecoming', wrong: isWrong('title') },
     })}
     <div class="pair">
-      ${moment('starts', 'Starts (Arkelo time)', values.starts, isWrong('starts'))}
-      ${moment('ends', 'Ends (optional)', values.ends, isWrong('ends'))}
+      ${field({
+        ...{ name: 'starts', id: 'cal-starts', label: 'Starts (Arkelo time)', type: 'datetime-local' },
+        ...{ value: values.starts, most: LATEST, required: true, wrong: isWrong('starts') },
+      })}
+      ${field({
+        ...{ name: 'ends', id: 'cal-ends', label: 'Ends (optional)', type: 'datetime-local' },
+        ...{ value: values.ends, most: LATEST, wrong: isWrong('ends') },
+      })}
     </div>
     ${field({
       ...{ name: 'place', id: 'cal-place', label: 'Place', value: values.place },
@@ -69,19 +74,6 @@ export function eventForm(isNew: boolean) {
     </div>
   </form>`
 }
-
-const moment = (name: string, label: string, value: string, isWrong: boolean) => html`<div class="field">
-  <label for="cal-${name}">${label}</label>
-  <input
-    id="cal-${name}"
-    name=${name}
-    type="datetime-local"
-    max=${LATEST}
-    ?required=${name === 'starts'}
-    aria-invalid=${isWrong ? 'true' : nothing}
-    .value=${live(value)}
-  />
-</div>`
 
 const forModerators = (values: Typed) => html`
   ${field({

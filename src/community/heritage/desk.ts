@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { draftsFor } from '../../core/drafts'
 import { isMine, uid } from '../../core/people'
 import { closeGaps } from '../../lib/text'
+import { field } from '../../ui/field'
 import { button } from './controls'
 import { decide, readDesk, readMine } from './data'
 import { isShown, redrawPanel, type Screen, show } from './panel'
@@ -126,16 +127,10 @@ const DECISIONS = [
   ['withdrawn', 'Withdraw from archive'],
 ]
 
-const decisions = ({ id }: Entry) => html`<div class="field">
-    <label for="ht-note-${id}">Review note</label>
-    <textarea
-      id="ht-note-${id}"
-      rows="2"
-      maxlength="1000"
-      .value=${live(notes.get(id) ?? '')}
-      @input=${({ target }: Event) => notes.set(id, (target as HTMLTextAreaElement).value)}
-    ></textarea>
-  </div>
+const decisions = ({ id }: Entry) => html`${field({
+  ...{ name: `ht-note-${id}`, label: 'Review note', value: notes.get(id), lines: 2, most: 1000 },
+  typed: (note) => notes.set(id, note),
+})}
   <div class="row-of">
     ${DECISIONS.map(
       ([decision, label]) => html`<button

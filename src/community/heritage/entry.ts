@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { draftsFor } from '../../core/drafts'
 import { closeGaps } from '../../lib/text'
+import { field } from '../../ui/field'
 import { copyText, shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { accountTag, landscape } from './card'
@@ -143,20 +144,12 @@ export function openReport({ id }: Entry): void {
     title: 'Report / suggest a correction',
     holds: true,
     body: () => html`<form id="htReport" class="stack" @submit=${send}>
-      <div class="field">
-        <label for="htReason">What needs attention?</label>
-        <textarea
-          id="htReason"
-          name="reason"
-          rows="5"
-          minlength="5"
-          maxlength="1000"
-          required
-          placeholder="Describe the issue and include a source where possible."
-          .value=${reasons.get(id) ?? ''}
-          @input=${({ target }: Event) => reasons.set(id, (target as HTMLTextAreaElement).value)}
-        ></textarea>
-      </div>
+      ${field({
+        ...{ name: 'reason', id: 'htReason', label: 'What needs attention?', value: reasons.get(id) },
+        ...{ lines: 5, least: 5, most: 1000, required: true },
+        placeholder: 'Describe the issue and include a source where possible.',
+        typed: (reason) => reasons.set(id, reason),
+      })}
       <p class="status" role="status">${status}</p>
       <div class="actions"><button class="btn primary" type="submit" ?disabled=${busy}>Send to editors</button></div>
     </form>`,
