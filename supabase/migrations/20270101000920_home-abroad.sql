@@ -110,6 +110,7 @@ declare
   me uuid := app.chat_member();
   before home_abroad_members;
   own home_abroad_members;
+  said text;
 begin
   select * into before from home_abroad_members where member_id = me for update;
   if p_data ->> 'enabled' = 'false' then
@@ -144,10 +145,11 @@ begin
   if own.availability not in ('flexible', 'weekends', 'weekdays', 'evenings') then
     raise exception 'Choose when you are free from the list.';
   end if;
-  if app.has_phone(concat_ws(E'\n', own.introduction, own.country, own.teach, own.learn)) then
+  said := concat_ws(E'\n', own.introduction, own.country, own.teach, own.learn);
+  if app.has_phone(said) then
     raise exception 'Keep phone numbers out of your introduction. Members can reach you in your group.';
   end if;
-  if app.has_blocked_word(concat_ws(E'\n', own.introduction, own.country, own.teach, own.learn)) then
+  if app.has_blocked_word(said) then
     raise exception 'Please keep your introduction respectful.';
   end if;
   perform app.keep_pace('introductions', 30, '1 minute');

@@ -120,6 +120,7 @@ declare
   me uuid := app.require_write('polls');
   asked text := trim(E' \t\r\n' from coalesce(p_data ->> 'question', ''));
   answers text[];
+  said text;
 begin
   if char_length(asked) not between 5 and 180 or app.is_blank(asked) then
     raise exception 'Write a question of 5 to 180 characters.';
@@ -138,9 +139,8 @@ begin
   if (p_data ->> 'days' in ('1', '3', '7', '14')) is not true then
     raise exception 'Choose when voting closes.';
   end if;
-  if app.has_blocked_word(concat_ws(E'\n', asked, array_to_string(answers, E'\n')))
-    or app.has_phone(concat_ws(E'\n', asked, array_to_string(answers, E'\n')))
-  then
+  said := array_to_string(asked || answers, E'\n');
+  if app.has_blocked_word(said) or app.has_phone(said) then
     raise exception 'Use respectful words, and leave out phone numbers.';
   end if;
 
