@@ -76,7 +76,7 @@ export default {
       void load()
     },
   },
-  enter: { 'home-abroad': () => hub.loaded && load() },
+  enter: { 'home-abroad': () => hub.loadedAt && load() },
   leave: { 'home-abroad': followCircle },
   refresh() {
     // The line is back.

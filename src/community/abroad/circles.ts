@@ -101,7 +101,7 @@ export function addEmoji(emoji: string): void {
 // ---- What is shown
 
 const counted = (id: string, side: 'arkelo' | 'abroad') =>
-  profileComplete() && hub.loaded ? (hub.circles.find((one) => one.id === id)?.[side] ?? 0) : '—'
+  profileComplete() && hub.loadedAt ? (hub.circles.find((one) => one.id === id)?.[side] ?? 0) : '—'
 
 export const circles = () => html`
   <h2>Join a group</h2>

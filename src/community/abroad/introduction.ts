@@ -30,10 +30,10 @@ const choose = (circle: string | null) => keepDraft('home and abroad group', cir
 /** Opens the member's own introduction; whoever comes from a group has chosen it. */
 export async function openIntroduction(circle = ''): Promise<void> {
   if (!requireProfile()) return
-  if (!hub.loaded) {
+  if (!hub.loadedAt) {
     change({ status: 'Loading your details. Please try again in a moment.' })
     await load()
-    if (!hub.loaded) return change({ status: '' })
+    if (!hub.loadedAt) return change({ status: '' })
   }
   if (circle) choose(circle)
   change({ form: { hides: false }, status: '' })

@@ -41,14 +41,14 @@ export const people = () => html`
               )}
             </select>
           </div>
-          <div class="ha-cards">${guard([hub.members, hub.filter, hub.loaded, hub.error], directory)}</div>`
+          <div class="ha-cards">${guard([hub.members, hub.filter, hub.loadedAt > 0, hub.error], directory)}</div>`
       : isMeKnown()
         ? html`<div><button class="btn primary" type="button" data-ha="sign-in">Sign in to see members</button></div>`
         : loading
   }`
 
 function directory() {
-  if (!hub.loaded) return hub.error ? nothing : loading
+  if (!hub.loadedAt) return hub.error ? nothing : loading
   const found = hub.members.filter((person) => fits(person, hub.filter))
   return found.length
     ? found.map(card)
@@ -97,7 +97,7 @@ export const skills = () => html`
   </p>`
 
 function offers() {
-  if (!hub.loaded) return hub.error ? nothing : loading
+  if (!hub.loadedAt) return hub.error ? nothing : loading
   const found = hub.members.filter(({ teach }) => teach)
   return found.length
     ? html`<div class="ha-cards">${found.map(offer)}</div>`

@@ -15,7 +15,7 @@ const NOTHING = {
   members: [] as Person[],
   circles: [] as Hub['circles'],
   mark: '',
-  loaded: false,
+  /** 0 until it was read. */
   loadedAt: 0,
   /** Why the last reading failed. */
   error: '',
@@ -58,7 +58,7 @@ export const load = merged(async () => {
     const read = await readHub(hub.mark)
     // What was saved meanwhile is newer, and is read next.
     if (member !== uid() || mine !== hub.mine) return undefined
-    change({ members: hub.members, ...read, loaded: true, loadedAt: Date.now(), error: '' })
+    change({ members: hub.members, ...read, loadedAt: Date.now(), error: '' })
   } catch {
     if (member !== uid()) return undefined
     change({ error: 'Home & Abroad could not load. Check your connection and try again.' })
