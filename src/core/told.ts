@@ -1,5 +1,5 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
-import { MINUTE } from '../lib/time'
+import { MINUTE, SECOND } from '../lib/time'
 import { merged } from '../ui/merged'
 import { settle } from '../ui/settle'
 import { uid } from './people'
@@ -56,8 +56,12 @@ const askSoon = settle(() => {
   }
 }, 50)
 
+/** However often something happens in a lively conversation: the same question comes at most twice a second. */
+const REST = SECOND / 2
+
 /** A question that failed is asked again: nobody will tell a second time what it was about. */
 async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): Promise<undefined> {
+  if (!listeners.has(listener)) return
   try {
     await ask(listener.isNews)
   } catch (error) {
@@ -65,6 +69,7 @@ async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): P
     listener.due = true
     setTimeout(askSoon, listener.every * care())
   }
+  await new Promise((done) => setTimeout(done, REST))
 }
 
 // ---- What was told

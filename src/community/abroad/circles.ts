@@ -11,7 +11,6 @@ import { closeGaps } from '../../lib/text'
 import { fmtHere, ms, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { toEnd } from '../../ui/scroll'
-import { unhurried } from '../../ui/unhurried'
 import { askCircle, send } from './data'
 import { act, change, hub, ownCircle } from './record'
 import { type Circle, type CircleMessage, type CircleNews, explain, TOPICS, withNews } from './rules'
@@ -32,7 +31,7 @@ export function followCircle(): void {
   end()
   following = wanted
   Object.assign(hub, { circle: null, circleFailed: false })
-  end = wanted ? whenTold('circle', unhurried(read), 5 * SECOND) : () => {}
+  end = wanted ? whenTold('circle', read, 5 * SECOND) : () => {}
 }
 
 async function read(): Promise<void> {

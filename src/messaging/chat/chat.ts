@@ -9,7 +9,6 @@ import { SECOND } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
-import { unhurried } from '../../ui/unhurried'
 import { cancel, recordNote } from './composer'
 import { act, change, focusBox, openMenu, pin, react, removeReported, review, showBox } from './controls'
 import { requestChat } from './data'
@@ -109,7 +108,7 @@ function appIn(section: HTMLElement): HTMLElement {
 let ending: (() => void) | null = null
 
 function enter(): void {
-  ending ??= whenTold('talk', unhurried(readTalk), 3 * SECOND)
+  ending ??= whenTold('talk', readTalk, 3 * SECOND)
 }
 
 function leave(): void {

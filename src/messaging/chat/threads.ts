@@ -6,7 +6,6 @@ import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { merged } from '../../ui/merged'
-import { unhurried } from '../../ui/unhurried'
 import { TavroNotify } from '../notify'
 import { readThreads } from './data'
 import { chat } from './record'
@@ -18,7 +17,7 @@ let ending: (() => void) | null = null
 
 /** Begins as soon as the member has a complete profile; called again and again. */
 export function followThreads(): void {
-  if (!ending && profileComplete()) ending = whenTold('chat', unhurried(loadThreads), 9000)
+  if (!ending && profileComplete()) ending = whenTold('chat', loadThreads, 9000)
 }
 
 export function stopFollowing(): void {

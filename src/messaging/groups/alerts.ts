@@ -5,7 +5,6 @@ import { state } from '../../core/state'
 import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { settle } from '../../ui/settle'
-import { unhurried } from '../../ui/unhurried'
 import { TavroNotify } from '../notify'
 import { readCards } from './data'
 
@@ -73,7 +72,7 @@ let ending: (() => void) | null = null
 
 function begin(): void {
   if (ending || !profileComplete()) return
-  ending = whenTold('groups', unhurried(invitations.look), 12 * SECOND)
+  ending = whenTold('groups', invitations.look, 12 * SECOND)
   lookAtRooms()
 }
 

@@ -6,7 +6,6 @@ import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'
 import { expose } from '../../ui/expose'
-import { unhurried } from '../../ui/unhurried'
 import { dialog, newSheet, type Sheet } from './record'
 import { openGroup, redraw, refresh, show, tap } from './steps'
 import { body, headOf, mayRun } from './view'
@@ -38,10 +37,7 @@ function open(room: string | null): Sheet | null {
     return null
   }
   dialog.sheet?.dialog.close()
-  const stop = [
-    whenTold('groups', unhurried(refresh), 4 * SECOND),
-    whenTold('talk', unhurried(refresh), 4 * SECOND),
-  ]
+  const stop = [whenTold('groups', refresh, 4 * SECOND), whenTold('talk', refresh, 4 * SECOND)]
   const sheet: Sheet = {
     ...newSheet(room),
     draw: () => sheet.dialog.draw(body(sheet), headOf(sheet)),
