@@ -81,7 +81,7 @@ test.each(floods)('%s', async (_, statement, times, refusal) => {
 })
 
 test.each([
-  ['1 GB of clips in eleven seconds', 10, 50_000_000, 'now()'],
+  ['1 GB of clips in eleven seconds', 12, 50_000_000, 'now()'],
   ['a hundred clips in a day', 100, 50_000_000, `now() - interval '3 hours'`],
   ['a thousand small files in a day', 1000, 10, `now() - interval '3 hours'`],
 ])('%s fill a folder', async (_, files, size, at) => {
