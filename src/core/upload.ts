@@ -45,14 +45,15 @@ export async function uploadFile(
   })
 }
 
-/** The storage refuses without a reason; the member's own limits may hold one. */
+/** The storage refuses without a reason. The member's own limits may hold one; else too much came at once. */
 async function restriction({ message }: { message?: string }) {
   if (!message?.includes('row-level security')) return null
   const { data } = await state.sb!.rpc('tav_member_limits_self')
   const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
-  return blocked?.includes('media')
-    ? Object.assign(new Error(`Your account is restricted: ${reason}`), { status: 403 })
-    : null
+  const words = blocked?.includes('media')
+    ? `Your account is restricted: ${reason}`
+    : 'The file was refused. Wait a little, then try again.'
+  return Object.assign(new Error(words), { status: 403 })
 }
 
 /** With the storage's own words and its status, if it was the storage that answered. */
