@@ -3,8 +3,8 @@ import { html } from 'lit-html'
 import type { Feature } from '../core/feature'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
-import { bringToTop } from '../ui/motion'
 import { memberId, TavroGameAccess } from './shared/access'
+import { bringUpGame } from './shared/section'
 
 interface Game {
   label: string
@@ -92,7 +92,7 @@ function choose(key: string) {
   TavroGames.renderVisibility(true)
   dispatchEvent(new CustomEvent('tavro-game-chosen', { detail: key }))
   // At the first visit the section is still empty, and the page too short to bring it up.
-  const bringUp = () => chosen === key && bringToTop(byId(game.section))
+  const bringUp = () => chosen === key && bringUpGame(byId(game.section))
   bringUp()
   game.load?.().then(bringUp, () => {
     failed = key
@@ -152,6 +152,12 @@ export default {
     },
   },
   leave: { games: () => TavroGames.renderVisibility(false) },
+  back() {
+    // A level that fills the screen is left before the games are.
+    const exit = document.querySelector<HTMLElement>('#gamesPlaces > .full-screen [data-arsm="exit"]')
+    exit?.click()
+    return exit !== null
+  },
   taps: { 'data-game': choose },
 } satisfies Feature
 

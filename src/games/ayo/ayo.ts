@@ -2,12 +2,12 @@ import './ayo.css'
 import { unforeseen } from '../../lib/random'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
-import { bringToTop, prefersStill } from '../../ui/motion'
+import { prefersStill } from '../../ui/motion'
 import { savedGame } from '../../ui/saved-game'
 import { playNote, startSound } from '../../ui/sound'
 import { memberId, TavroGameAccess } from '../shared/access'
 import { moments } from '../shared/moments'
-import { keyboardPlace, onShown } from '../shared/section'
+import { bringUpGame, keyboardPlace, onShown } from '../shared/section'
 import { choose } from './computer'
 import { type AyoFrame, legal, play, side, start, type Turn } from './rules'
 import { reopened, valid } from './saved'
@@ -80,7 +80,7 @@ function begin() {
   putDown(start(now.rule), `The board is ready. ${names(now)[0]} starts.`)
   keep()
   render()
-  bringToTop(place.querySelector('.ayo-table'))
+  bringUpGame(place)
 }
 
 /** Puts another game on the table, or none. A move under way never happened. */

@@ -32,7 +32,7 @@ export const screen = (now: AyoScreen) => html`
   <div class="stack ayo ${now.state ? '' : 'ayo-free'}">
     ${title} ${choices(now)} ${tools(now)}
     ${now.asking ? replace : nothing}
-    <div class="ayo-table stack">${scores(now)} ${board(now)} ${words(now)}</div>
+    <div class="ayo-table stack" ?data-in-play=${now.state && !now.state.ended}>${scores(now)} ${board(now)} ${words(now)}</div>
     ${howToPlay}
   </div>`
 

@@ -14,7 +14,7 @@ const YARDS = [
 const CUTS = [160, 420, 700, 990]
 
 export const board = (game: LudoGame, movable: number[], dice: unknown) => html`
-  <div class="tl-board">
+  <div class="tl-board" ?data-in-play=${game.phase !== 'waiting'}>
     <svg viewBox="0 0 600 600" role="group" aria-label="Ludo board. Use the numbered token buttons below to move.">
       <rect class="tl-ground" width="600" height="600" rx="14"></rect>
       ${YARDS.map((corner, colour) => yard(game, colour, corner))}

@@ -2,10 +2,11 @@ import './ludo.css'
 import { publicUrl } from '../../core/config'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
-import { bringToTop, prefersStill } from '../../ui/motion'
+import { prefersStill } from '../../ui/motion'
 import { savedGame } from '../../ui/saved-game'
 import { memberId, TavroGameAccess } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'
+import { bringUpGame } from '../shared/section'
 import { COLOURS, HOUSES, LANES, position, ROUTE, SAFE } from './board'
 import { showDice, type Tumble } from './dice'
 import { checkPractice, practiceAction, practiceState } from './practice'
@@ -135,10 +136,8 @@ async function act(control: HTMLElement) {
   keepFocus(control)
 }
 
-/** What comes into play comes into view. */
 function bringUp() {
-  const game = practice ?? room.now()
-  if (game) bringToTop(section()?.querySelector(game.phase === 'waiting' ? '.tl-bar' : '.tl-board'))
+  if (practice || room.now()) bringUpGame(section())
 }
 
 async function rollHere(game: LudoGame) {

@@ -93,7 +93,7 @@ const table = (now: LudoScreen, game: LudoGame) => {
   const movable = mine ? legal(game.players[game.turn]!.tokens, pending(game)[now.selectedDie]) : []
   const dice = diceOf(now, game, mine)
   return html`
-    <div class="tl-bar">
+    <div class="tl-bar" ?data-in-play=${game.phase === 'waiting'}>
       <b>${now.practice ? 'Practice · pass and play' : `Room ${game.code}`}</b>
       <span class="soft">${game.players.length} / 4 players · ${game.phase}</span>
       <button class="btn small" type="button" data-la="leave">${now.practice ? 'End practice' : 'Leave room'}</button>

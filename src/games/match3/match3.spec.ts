@@ -82,6 +82,14 @@ test('a level is won or lost by keyboard, and a win opens the next stop', async 
   await page.getByLabel('Your next stop').selectOption('1')
   await page.getByRole('button', { name: 'Keep playing' }).press('Enter')
   await expect(page.getByLabel('Your next stop')).toHaveValue('2')
+
+  // The phone's Back leaves the level first, then the games.
+  await page.getByRole('button', { name: 'Resume level' }).press('Enter')
+  await expect(page.getByText('Level 2 · Soriba')).toBeVisible()
+  await page.evaluate(() => window.tavroBack())
+  await expect(page.getByLabel('Your next stop')).toBeVisible()
+  await page.evaluate(() => window.tavroBack())
+  await expect(page.getByLabel('Your next stop')).toBeHidden()
 })
 
 /** Moves with the arrow keys from wherever the keyboard stands on the board. */

@@ -1,4 +1,5 @@
 import { draw } from '../../ui/draw'
+import { bringToTop } from '../../ui/motion'
 
 /**
  * Draws a game and keeps whoever plays by keyboard at the board: what was pressed may be gone or resting
@@ -20,6 +21,10 @@ export function keyboardPlace(place: HTMLElement, next: string) {
     if (goal instanceof HTMLElement && goal !== document.activeElement) goal.focus({ preventScroll: true })
   }
 }
+
+/** What is in play comes into view: the element that the game marks with `data-in-play`, else the game's beginning. */
+export const bringUpGame = (place: HTMLElement | null | undefined) =>
+  bringToTop(place?.querySelector('[data-in-play]') ?? place)
 
 /** Hears when the hub shows a game or puts it away. */
 export const onShown = (place: HTMLElement, heard: (shown: boolean) => void) =>

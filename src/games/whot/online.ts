@@ -1,8 +1,8 @@
 import { publicUrl } from '../../core/config'
 import { expose } from '../../ui/expose'
-import { bringToTop } from '../../ui/motion'
 import { mayPlayOnline } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'
+import { bringUpGame } from '../shared/section'
 import { getCfg } from './house-rules'
 import { lobby, type RoomView, roomScreen } from './room'
 import { type Result, TavroWhotFX } from './sounds'
@@ -88,8 +88,7 @@ async function act(action: string, data?: object) {
   if (answer.room.phase !== before) bringUp()
 }
 
-/** What comes into play comes into view. */
-const bringUp = () => bringToTop(section()?.querySelector('.wh-room') ?? section()?.querySelector('.wh-bar'))
+const bringUp = () => bringUpGame(section())
 
 const GONE = /not found|expired|left this game|available room/i
 

@@ -107,7 +107,7 @@ export const roomScreen = (view: RoomView, now: Situation) => html`
       'Bring your people to the table.',
       `${view.players.length} / 4 MEMBERS · ${view.phase.toUpperCase()}`,
     )}
-    <div class="wh-bar">
+    <div class="wh-bar" ?data-in-play=${view.phase === 'waiting'}>
       <p>
         <small>${view.public ? 'PUBLIC MATCH' : 'ROOM CODE'}</small>
         <b class="wh-code">${view.code}</b>
@@ -199,7 +199,7 @@ function table(view: RoomView, { busy, choosing, result }: Situation) {
     handLen: view.hand.length,
   }
   return html`
-    <div class="wh-room on-sky">
+    <div class="wh-room on-sky" data-in-play>
       <div class="wh-seat">
         <span class="wh-initial" aria-hidden="true">${toMove[0]}</span>
         <p>

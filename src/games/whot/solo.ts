@@ -72,7 +72,7 @@ export function table({ round, bots, choosing, asking, result }: Table & { round
     </div>
     ${asking ? fresh(bots) : nothing}
     <p class="soft">This round: ${cfgSummary(round.cfg)}</p>
-    <div class="wh-room on-sky">
+    <div class="wh-room on-sky" ?data-in-play=${playing}>
       <div class="wh-others">${round.players.slice(1).map((_, i) => opponent(round, i + 1))}</div>
       ${piles({
         control: 'wa',

@@ -122,6 +122,8 @@ test('a round against the computer is played by keyboard and waits through a rel
   const score = await page.locator('.wh-bar').textContent()
   await openWhot(page)
   await expect(page.locator('.wh-bar')).toHaveText(score!)
+  // The game goes on where the member left it, not somewhere below the screen.
+  await expect(page.locator('.wh-cards')).toBeInViewport({ ratio: 0.9 })
 
   // Damaged by another page or by hand: a fresh start instead of a broken table.
   await page.evaluate(() =>

@@ -2,12 +2,11 @@ import './whot.css'
 import { html, nothing } from 'lit-html'
 import { unforeseen } from '../../lib/random'
 import { expose } from '../../ui/expose'
-import { bringToTop } from '../../ui/motion'
 import { poll } from '../../ui/poll'
 import { savedGame } from '../../ui/saved-game'
 import { keep, recall } from '../../ui/storage'
 import { mayPlayOnline, memberId, TavroGameAccess } from '../shared/access'
-import { onShown } from '../shared/section'
+import { bringUpGame, onShown } from '../shared/section'
 import { faceUp, handCard } from './card'
 import { cfgBtn, cfgPanel, cfgSummary, getCfg, pressedHouseRules } from './house-rules'
 import { rules } from './how-to-play'
@@ -120,7 +119,7 @@ document.addEventListener('click', ({ target }) => {
   else if (round?.phase === 'playing' && round.turn === 0) myMove(round, wa, wcard, wshape)
   render()
   // On a phone the fresh deal would lie below what was pressed.
-  if (wa === 'start') bringToTop(section()?.querySelector('.wh-room'))
+  if (wa === 'start') bringUpGame(section())
 })
 
 const CONTROLS =
