@@ -79,6 +79,34 @@ test('a newcomer signs in by code, registers, adds a photo and is known', async 
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
 })
 
+test('a name changed while the details are saved is not lost behind the photo', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member({ registered: false }))
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/rest/v1/members*', async (route) => {
+    if (route.request().method() === 'POST') await answered
+    await route.continue()
+  })
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await fillDetails(page, yearsAgo(34))
+  await page.getByRole('button', { name: 'Save details & continue' }).click()
+  await page.getByLabel('First name').fill('Marietta')
+  answer()
+  await expect(page.locator('#registerLede')).toHaveText(/^Your details are saved. Add your profile photo/)
+  await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
+  await page.getByRole('button', { name: 'Save photo' }).click()
+  await expect(page.getByText('Your last changes are not saved yet.')).toBeVisible()
+  await expect(page.getByLabel('First name')).toBeFocused()
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Marietta' })).toBeVisible()
+})
+
 test('someone of 16 is kept safe, someone of 12 is refused by page and database', async ({
   town,
   memberPage,

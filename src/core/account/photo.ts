@@ -13,8 +13,7 @@ import {
 import { toast } from '../../ui/toast'
 import { errMsg, notSetUp, rowsChanged } from '../backend'
 import { dropPhotos } from '../files'
-import { backToReading } from '../focus'
-import { closePanels, render } from '../frame'
+import { render } from '../frame'
 import { person, uid } from '../people'
 import { profileComplete } from '../rights'
 import { state } from '../state'
@@ -42,11 +41,14 @@ let crop: Crop | null = null
 let info = ''
 let busy = false
 let minor = false
+/** Follows a saved photo with which the profile is complete. */
+let goOn = () => {}
 const canvas = createRef<HTMLCanvasElement>()
 
 /** The photo row of the registration panel, drawn into `profilePhoto`; nothing before a profile exists. */
-export function showPhoto(registered: boolean, isMinor: boolean): void {
+export function showPhoto(registered: boolean, isMinor: boolean, whenComplete: () => void): void {
   minor = isMinor
+  goOn = whenComplete
   if (!registered) {
     cancelPhoto()
     draw('profilePhoto', nothing)
@@ -252,10 +254,7 @@ async function save(): Promise<void> {
     await putPhoto(me, blob)
     cancelPhoto()
     render()
-    if (profileComplete()) {
-      closePanels()
-      backToReading()
-    }
+    if (profileComplete()) goOn()
     toast(`Profile photo saved (${size(blob.size)})`)
   } catch (error) {
     toast(

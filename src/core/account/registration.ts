@@ -130,6 +130,15 @@ const FIELDS: Partial<Record<keyof Details, string>> = {
   rules: 'reg-rules',
 }
 
+/** What is typed and not saved yet stays in view, and says so. */
+function closeUnlessChanged(): void {
+  const [unsaved] = touched
+  if (!unsaved) return keepBrowsing()
+  hint = 'Your last changes are not saved yet.'
+  paint()
+  showField(FIELDS[unsaved])
+}
+
 // ---- The form
 
 function change<Field extends keyof Details>(field: Field, value: Details[Field]): void {
@@ -178,7 +187,7 @@ function paint(): void {
         ${added('me')}
       </div>`,
   )
-  showPhoto(registered, isMinor(details))
+  showPhoto(registered, isMinor(details), closeUnlessChanged)
 }
 
 const action = (name: string, label: string, id?: string) =>
@@ -254,7 +263,7 @@ async function save(event: Event): Promise<void> {
   await loadAll()
   if (me !== uid()) return
   if (profileComplete()) {
-    if (!touched.size) keepBrowsing()
+    closeUnlessChanged()
     toast(wasRegistered ? 'Details saved' : 'Welcome to Tavro Arkelo!')
     return
   }
