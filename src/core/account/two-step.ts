@@ -104,12 +104,14 @@ const steps = (picture: string, key: string) => html`<ol class="steps">
   <li>
     Can't scan it? Choose "Enter a setup key" in the app and type <code>${key}</code>
     <button class="btn small" type="button" @click=${() => copyKey(key)}>Copy key</button>
+    <small id="mfaCopied" role="status"></small>
   </li>
   <li>Type the 6-digit code the app shows.</li>
 </ol>`
 
+/** Said beside the key: a line at the foot of the screen would cover the buttons. */
 const copyKey = async (key: string) =>
-  toast((await copyText(key)) ? 'Key copied.' : 'Select the key and copy it.')
+  draw('mfaCopied', (await copyText(key)) ? 'Key copied.' : 'Select the key and copy it.')
 
 function put(next: Panel): void {
   panel = next
