@@ -169,6 +169,16 @@ test('the phone’s own Back leads from a post to where the reading stopped, and
   await expect(page.locator('#post-body')).toHaveValue('Half a story')
 })
 
+test('the help with installing is in view on a small phone', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.setViewportSize({ width: 390, height: 700 })
+  await page.goto('/')
+  await page.waitForFunction(() => window.TavroCommunity?.isRegistered())
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await page.getByRole('button', { name: '📲 Install the app' }).click()
+  await expect(page.locator('#installHelp')).toBeInViewport({ ratio: 1 })
+})
+
 test('feedback becomes a post that the member checks first', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.goto('/')

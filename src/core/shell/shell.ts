@@ -138,7 +138,8 @@ function showHelp(): void {
   // The registration panel, where the button stands, shows alone while it is open.
   closePanels()
   show('installHelp', true)
-  byId('installHelp')?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  // It has no place on the page before the registration panel's watcher has seen that panel close.
+  setTimeout(() => byId('installHelp')?.scrollIntoView({ behavior: 'smooth', block: 'center' }))
 }
 
 // ---- The Android wrapper
