@@ -1,5 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { LONGEST as ABROAD } from '../../src/community/abroad/rules.ts'
+import { LONGEST as EVENT } from '../../src/community/calendar/rules.ts'
+import { LONGEST as HERITAGE } from '../../src/community/heritage/rules.ts'
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../src/core/limits.ts'
+import { LONGEST as ENQUIRY } from '../../src/moderation/sponsors/rules.ts'
+import { LONGEST as ARTISAN } from '../../src/trade/artisans/rules.ts'
+import { LONGEST as LISTING } from '../../src/trade/market/rules.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
 let town: Town
@@ -43,6 +49,23 @@ test.each(inserts)('page and database agree how long %s may be', async (_, most,
     )
   expect(await write(most)).toEqual([])
   expect(await write(most + 1)).toBeTypeOf('string')
+})
+
+test.each([
+  ['app.artisans', ARTISAN],
+  ['tav_market_items', LISTING],
+  ['town_events', EVENT],
+  ['ad_requests', ENQUIRY],
+  ['app.heritage_entries', HERITAGE],
+  ['app.home_abroad_members', ABROAD],
+])('the form for %s lets members write as much as the database keeps', async (table, longest) => {
+  const checks = await town.sql<{ rule: string }>(
+    `select pg_get_constraintdef(oid) as rule from pg_constraint where contype = 'c' and conrelid = $1::regclass`,
+    [table],
+  )
+  const kept = checks.flatMap(({ rule }) => [...rule.matchAll(/char_length\((\w+)\) <= (\d+)/g)])
+  const most = Object.fromEntries(kept.map(([, column, size]) => [column, Number(size)]))
+  expect(most).toMatchObject(longest)
 })
 
 test('the largest clip of the page fits into the bucket', async () => {

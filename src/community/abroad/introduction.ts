@@ -7,7 +7,7 @@ import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { saveIntroduction } from './data'
 import { act, change, hub, load } from './record'
-import { type Details, FREE, type Introduction, TOPICS, ZONES } from './rules'
+import { type Details, FREE, type Introduction, LONGEST, TOPICS, ZONES } from './rules'
 
 const NEW: Details = {
   ...{ side: 'arkelo', introduction: '', country: '', teach: '', learn: '' },
@@ -105,13 +105,22 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
           value: introduction,
           lines: 3,
         },
-        ...{ most: 280, placeholder: 'For example: I am a student and I enjoy learning new skills.' },
+        ...{
+          most: LONGEST.introduction,
+          placeholder: 'For example: I am a student and I enjoy learning new skills.',
+        },
       })}
       <details>
         <summary>Add skills or availability (optional)</summary>
         <div class="stack">
           ${field({
-            ...{ name: 'country', id: 'haCountry', label: 'Country (optional)', value: country, most: 40 },
+            ...{
+              name: 'country',
+              id: 'haCountry',
+              label: 'Country (optional)',
+              value: country,
+              most: LONGEST.country,
+            },
             placeholder: 'Country only',
           })}
           ${field({
@@ -120,7 +129,7 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
               id: 'haTeach',
               label: 'What I can teach (optional)',
               value: teach,
-              most: 120,
+              most: LONGEST.teach,
             },
             placeholder: 'For example: spreadsheet basics',
           })}
@@ -130,7 +139,7 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
               id: 'haLearn',
               label: 'What I want to learn (optional)',
               value: learn,
-              most: 120,
+              most: LONGEST.learn,
             },
             placeholder: 'For example: interview preparation',
           })}

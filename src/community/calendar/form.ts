@@ -7,7 +7,7 @@ import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { addEvent, changeEvent } from './data'
 import { calendar, load } from './record'
-import { KINDS, LATEST, problemWith, type Typed, typedFrom } from './rules'
+import { KINDS, LATEST, LONGEST, problemWith, type Typed, typedFrom } from './rules'
 
 let fields = fieldsOf('new')
 let problem: ReturnType<typeof problemWith> = null
@@ -46,7 +46,7 @@ export function eventForm(isNew: boolean) {
     })}
     ${field({
       ...{ name: 'title', id: 'cal-title', label: 'Title', value: values.title, required: true },
-      ...{ most: 120, placeholder: 'e.g. Arkelo Day homecoming', wrong: isWrong('title') },
+      ...{ most: LONGEST.title, placeholder: 'e.g. Arkelo Day homecoming', wrong: isWrong('title') },
     })}
     <div class="pair">
       ${field({
@@ -60,11 +60,11 @@ export function eventForm(isNew: boolean) {
     </div>
     ${field({
       ...{ name: 'place', id: 'cal-place', label: 'Place', value: values.place },
-      ...{ most: 160, placeholder: 'e.g. Town hall, Soriba' },
+      ...{ most: LONGEST.place, placeholder: 'e.g. Town hall, Soriba' },
     })}
     ${field({
       ...{ name: 'details', id: 'cal-details', label: 'Details', value: values.details, lines: 4 },
-      ...{ most: 2000, placeholder: 'What happens, who it’s for, what to bring' },
+      ...{ most: LONGEST.details, placeholder: 'What happens, who it’s for, what to bring' },
     })}
     ${state.isOwner ? forModerators(values) : nothing}
     <p class="err-line" role="alert">${problem?.message ?? ''}</p>

@@ -18,6 +18,7 @@ import {
   type Entry,
   endingOf,
   kindOf,
+  LONGEST,
   type Medium,
   problemWith,
   TYPES,
@@ -130,13 +131,16 @@ function form(
   send: (event: Event) => void,
 ) {
   const text = (name: keyof typeof EMPTY, label: string, rules: object) =>
-    field({ name, id: `ht-${name}`, label, value: typed[name], wrong: sending.wrong === name, ...rules })
+    field({
+      ...{ name, id: `ht-${name}`, label, value: typed[name], wrong: sending.wrong === name },
+      ...{ most: LONGEST[name], ...rules },
+    })
   return html`<form id="htForm" class="stack" @input=${take} @submit=${send}>
     <p>
       Send a story, word, photograph or interview for review. It stays private to you and content editors until approved. Do
       not include private addresses, family disputes or restricted sacred material.
     </p>
-    ${text('title', 'Title', { least: 3, most: 140, required: true })}
+    ${text('title', 'Title', { least: 3, required: true })}
     <div class="pair">
       ${choice({
         ...{ name: 'category', id: 'ht-category', label: 'Collection', value: typed.category },
@@ -148,21 +152,21 @@ function form(
       })}
     </div>
     ${text('body', 'What would you like to preserve?', {
-      ...{ lines: 6, least: 20, most: 12000, required: true },
+      ...{ lines: 6, least: 20, required: true },
       placeholder:
         'Tell the story in your own words. For a dialect word, give its meaning and an example. For oral history, name the teller and recording date.',
     })}
     ${text('source_name', 'Source / teller and date', {
-      ...{ least: 3, most: 600, required: true },
+      ...{ least: 3, required: true },
       placeholder: 'Book and page, archive reference, or teller and interview date',
     })}
-    ${text('source_url', 'Source link (optional)', { type: 'url', most: 1000, placeholder: 'https://' })}
+    ${text('source_url', 'Source link (optional)', { type: 'url', placeholder: 'https://' })}
     <div class="pair">
       ${text('year', 'Year, if known', { type: 'number', least: -5000, most: 2200 })}
-      ${text('date_note', 'Date explanation', { most: 150, placeholder: 'e.g. Approximate / interview date' })}
+      ${text('date_note', 'Date explanation', { placeholder: 'e.g. Approximate / interview date' })}
     </div>
     ${text('credit', 'Public contributor credit', {
-      ...{ least: 2, most: 160, required: true },
+      ...{ least: 2, required: true },
       placeholder: 'Your name, or a family/organisation with permission',
     })}
     ${

@@ -2,6 +2,16 @@ import { plain } from '../../lib/text'
 import { sourceOf } from '../source'
 import type { Reading } from './readings'
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST: Record<string, number> = {
+  title: 140,
+  body: 12000,
+  source_name: 600,
+  source_url: 1000,
+  date_note: 150,
+  credit: 160,
+}
+
 export const COLLECTIONS = {
   history: 'History & timeline',
   leaders: 'Past political leaders',

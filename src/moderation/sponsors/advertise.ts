@@ -15,7 +15,7 @@ import { field } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { sendEnquiry } from './data'
 import { GROUPS, type Group, notesFor, OFFERS, type Offer, offerLine, offersIn } from './offers'
-import { type Asked, fullLink, type Problem, problemWithEnquiry } from './rules'
+import { type Asked, fullLink, LONGEST, type Problem, problemWithEnquiry } from './rules'
 
 /** "Tavro for Business": what the town offers, and the form that asks for it. */
 const enquiry = {
@@ -105,7 +105,15 @@ function form() {
   const { problem, busy } = enquiry
   const offer = chosen()
   const text = (name: keyof Asked, id: string, label: string, more: object = {}) =>
-    field({ name, id, label, value: asked[name], wrong: problem?.field === name, ...more })
+    field({
+      name,
+      id,
+      label,
+      value: asked[name],
+      wrong: problem?.field === name,
+      most: LONGEST[name],
+      ...more,
+    })
   return html`<section id="adFormPanel" class="panel">
     <form id="adForm" class="stack" novalidate @input=${take} @submit=${send}>
       <h2>Send a business enquiry</h2>
@@ -137,14 +145,14 @@ function form() {
         placeholder: 'e.g. Ferun Phones & Accessories',
         autocomplete: 'organization',
       })}
-      ${text('contact_name', 'ad-contact', 'Your name', { most: 80, autocomplete: 'name' })}
+      ${text('contact_name', 'ad-contact', 'Your name', { autocomplete: 'name' })}
       ${text('phone', 'ad-phone', 'WhatsApp number', {
         type: 'tel',
         most: 20,
         placeholder: 'e.g. 0803 123 4567',
         autocomplete: 'tel',
       })}
-      ${text('email', 'ad-email', 'Email', { type: 'email', note: '(optional)', most: 120, autocomplete: 'email' })}
+      ${text('email', 'ad-email', 'Email', { type: 'email', note: '(optional)', autocomplete: 'email' })}
       ${text('preferred_start', 'ad-start', 'Preferred date', { type: 'date', least: localToday() })}
       ${text('link_url', 'ad-link', 'Website, Instagram or WhatsApp link', {
         note: '(optional)',
@@ -153,7 +161,6 @@ function form() {
       })}
       ${text('tagline', 'ad-tagline', 'Short message', {
         note: '(optional, up to 120 characters)',
-        most: 120,
         placeholder: 'e.g. 10% off phone repairs for Tavro members this month',
       })}
       ${

@@ -1,6 +1,9 @@
 import type { Database } from '../../core/database.types'
 import { daysAfter } from '../../lib/time'
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST: Record<string, number> = { contact_name: 80, email: 120, tagline: 120 }
+
 type Tables = Database['public']['Tables']
 export type Sponsor = Tables['sponsors']['Row']
 export type Enquiry = Tables['ad_requests']['Row']

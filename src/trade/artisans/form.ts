@@ -10,7 +10,7 @@ import { EXT, shrink } from '../../ui/pictures'
 import { dropWorkPhoto, saveWork, WORK_PHOTOS } from './data'
 import { closePanel, openPanel, panelStatus, run, say } from './panel'
 import { directory, load } from './record'
-import { isOther, KINDS_OF_WORK, toSave, typedOf } from './rules'
+import { isOther, KINDS_OF_WORK, LONGEST, toSave, typedOf } from './rules'
 
 const MOST_BYTES = 5 * 1024 * 1024
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']
@@ -60,13 +60,13 @@ const form = () => {
     rules: object,
     hint?: string,
   ) => html`<div class="field">
-    ${field({ name, id: `art-${name}`, label, value: typed[name], ...rules })}
+    ${field({ name, id: `art-${name}`, label, value: typed[name], most: LONGEST[name], ...rules })}
     ${hint ? html`<small>${hint}</small>` : nothing}
   </div>`
   return html`<form id="artisanForm" class="stack" @input=${take} @submit=${save}>
     <p>One listing per member. Share only work you actually do.</p>
     ${text('business_name', 'Your name or business name', {
-      ...{ least: 2, most: 60, required: true, placeholder: 'For example: Sade’s Tailoring' },
+      ...{ least: 2, required: true, placeholder: 'For example: Sade’s Tailoring' },
     })}
     <div>
       ${choice({
@@ -92,28 +92,28 @@ const form = () => {
     ${
       isOther(typed.trade)
         ? text('other_work', 'Name your work', {
-            ...{ least: 2, most: 80, required: true, placeholder: 'For example: bicycle repair' },
+            ...{ least: 2, required: true, placeholder: 'For example: bicycle repair' },
           })
         : nothing
     }
     ${text(
       'address',
       'Work address',
-      { least: 3, most: 160, required: true, placeholder: 'Workshop, street or landmark in Arkelo' },
+      { least: 3, required: true, placeholder: 'Workshop, street or landmark in Arkelo' },
       'For online or mobile services, say “Online” or the places you visit. Use a work address you are happy to share.',
     )}
     ${text(
       'phone',
       'Phone number (optional)',
-      { type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'For example: 08012345678' },
+      { type: 'tel', autocomplete: 'tel', placeholder: 'For example: 08012345678' },
       'Use a work number you agree to show to signed-in members.',
     )}
     ${text('description', 'What work do you do?', {
-      ...{ lines: 3, least: 10, most: 400, required: true },
+      ...{ lines: 3, least: 10, required: true },
       placeholder: 'For example: I sew school uniforms and repair clothes.',
     })}
     ${text('availability', 'When are you available? (optional)', {
-      ...{ most: 80, placeholder: 'For example: Monday to Saturday, 8 am–6 pm' },
+      ...{ placeholder: 'For example: Monday to Saturday, 8 am–6 pm' },
     })}
     <div class="field">
       <label for="art-photo">Photo of your work (optional)</label>

@@ -1,3 +1,13 @@
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST: Record<string, number> = {
+  business_name: 60,
+  other_work: 80,
+  address: 160,
+  phone: 30,
+  description: 400,
+  availability: 80,
+}
+
 /** One member's work, as the directory lists it. */
 export interface Artisan {
   user_id: string

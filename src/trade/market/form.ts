@@ -11,7 +11,17 @@ import { toast } from '../../ui/toast'
 import { saveListing } from './data'
 import { productPhoto } from './photo'
 import { leadTo, market, readMarket } from './record'
-import { CATEGORIES, isExport, type Listing, problemWith, type Typed, toSave, UNITS, wordsFor } from './rules'
+import {
+  CATEGORIES,
+  isExport,
+  type Listing,
+  LONGEST,
+  problemWith,
+  type Typed,
+  toSave,
+  UNITS,
+  wordsFor,
+} from './rules'
 
 const MOST_PHOTOS = 4
 
@@ -114,7 +124,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
   const text = (name: keyof Typed, label: string, more: object = {}) =>
     html`${field({
       ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: problem?.field === name },
-      ...more,
+      ...{ most: LONGEST[name], ...more },
     })}${why(name)}`
   const amount = (
     name: keyof Typed,
@@ -145,17 +155,17 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
       <div class="pair mk-pair">
         ${list('trade', 'I am', TRADES)}${list('category', 'Category', CATEGORIES)}
       </div>
-      ${text('title', 'Item name', { least: 3, most: 100, required: true, placeholder: words.title })}
+      ${text('title', 'Item name', { least: 3, required: true, placeholder: words.title })}
       <div class="pair mk-pair">
         ${amount('quantity', 'Quantity', 0.01, 'e.g. 10')}${list('unit', 'Unit', UNITS)}
         ${list('currency', 'Currency', CURRENCIES)}${amount('price', 'Price per unit', 0, 'Leave blank to negotiate')}
       </div>
-      ${text('condition', words.condition, { most: 80, placeholder: words.conditionExample })}
+      ${text('condition', words.condition, { placeholder: words.conditionExample })}
       ${text('location', 'Pickup town / meeting point', {
-        ...{ least: 2, most: 160, required: true, placeholder: 'e.g. Kuve market, Arkelo' },
+        ...{ least: 2, required: true, placeholder: 'e.g. Kuve market, Arkelo' },
       })}
-      ${text('details', 'Details', { lines: 3, most: 1500, placeholder: words.details })}
-      ${text('business_name', 'Trading / business name', { most: 100, placeholder: 'Optional' })}
+      ${text('details', 'Details', { lines: 3, placeholder: words.details })}
+      ${text('business_name', 'Trading / business name', { placeholder: 'Optional' })}
       ${text('phone', 'Contact phone (optional; public)', {
         ...{ type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'e.g. 08012345678' },
       })}

@@ -3,6 +3,15 @@ import { mentions } from '../../lib/text'
 
 export type Listing = Database['public']['Tables']['tav_market_items']['Row']
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST: Record<string, number> = {
+  title: 100,
+  condition: 80,
+  location: 160,
+  details: 1500,
+  business_name: 100,
+}
+
 export const CATEGORIES = [
   ['cocoa', 'Cocoa'],
   ['wood', 'Wood & timber'],
