@@ -1,6 +1,9 @@
 import type { MemberId } from '../core/state'
 import { HOUR, ms } from '../lib/time'
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST = { title: 120, description: 1000, summary: 2000 }
+
 /** A live class or meeting, as the page knows it. */
 export interface LiveSession {
   id: string

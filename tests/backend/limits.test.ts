@@ -3,9 +3,12 @@ import { LONGEST as ABROAD } from '../../src/community/abroad/rules.ts'
 import { LONGEST as EVENT } from '../../src/community/calendar/rules.ts'
 import { LONGEST as HERITAGE } from '../../src/community/heritage/rules.ts'
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../src/core/limits.ts'
+import { LONGEST as SESSION } from '../../src/live/rules.ts'
+import { LONGEST as CHALLENGE } from '../../src/moderation/challenges/rules.ts'
 import { LONGEST as ENQUIRY } from '../../src/moderation/sponsors/rules.ts'
 import { LONGEST as ARTISAN } from '../../src/trade/artisans/rules.ts'
 import { LONGEST as LISTING } from '../../src/trade/market/rules.ts'
+import { LONGEST as SHOP } from '../../src/trade/shop/rules.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
 let town: Town
@@ -56,6 +59,11 @@ test.each([
   ['tav_market_items', LISTING],
   ['town_events', EVENT],
   ['ad_requests', ENQUIRY],
+  ['live_sessions', SESSION],
+  ['challenges', CHALLENGE],
+  ['app.shops', SHOP.shop],
+  ['app.shop_branches', SHOP.branch],
+  ['app.shop_items', SHOP.item],
   ['app.heritage_entries', HERITAGE],
   ['app.home_abroad_members', ABROAD],
 ])('the form for %s lets members write as much as the database keeps', async (table, longest) => {

@@ -3,7 +3,7 @@ import { mentions } from '../../lib/text'
 // ---- Groups and introductions
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
-export const LONGEST: Record<string, number> = { introduction: 280, country: 40, teach: 120, learn: 120 }
+export const LONGEST = { introduction: 280, country: 40, teach: 120, learn: 120 }
 
 export const TOPICS = [
   {

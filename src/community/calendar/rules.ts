@@ -2,7 +2,7 @@ import { naira } from '../../lib/money'
 import { DAY, fmtDate, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
-export const LONGEST: Record<string, number> = { title: 120, place: 160, details: 2000 }
+export const LONGEST = { title: 120, place: 160, details: 2000 }
 
 export interface TownEvent {
   id: string

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
-import type { LiveSession } from '../rules'
+import { type LiveSession, LONGEST } from '../rules'
 import { endSession } from '../status'
 
 let dialog: Dialog | null = null
@@ -18,7 +18,7 @@ const content = (session: LiveSession, problem = '') => html`
     <p>Everyone will be disconnected.</p>
     <label class="field">
       Short summary (optional)
-      <textarea name="summary" rows="3" maxlength="2000" .value=${session.summary}></textarea>
+      <textarea name="summary" rows="3" maxlength=${LONGEST.summary} .value=${session.summary}></textarea>
     </label>
     <label class="field">
       Next meeting (optional · your local time)

@@ -12,7 +12,7 @@ import { field, optionsOf } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { canCreateLive, loadSessions, refreshHostAccess, sessionNamed, startAccess } from '../record'
-import { isVideoId, type LiveSession, youtubeId } from '../rules'
+import { isVideoId, type LiveSession, LONGEST, youtubeId } from '../rules'
 
 // One form plans a session, changes one, or begins one at once.
 
@@ -113,7 +113,7 @@ export function formPanel() {
         <input
           id="lv-title"
           name="title"
-          maxlength="120"
+          maxlength=${LONGEST.title}
           autocomplete="off"
           placeholder="e.g. JAMB tips: how to plan your revision"
           aria-invalid=${invalid('lv-title')}
@@ -121,7 +121,7 @@ export function formPanel() {
           .value=${current(plan.title)}
         />
       </div>
-      ${field({ id: 'lv-desc', name: 'about', label: "What it's about", note: '(optional)', value: plan.about, lines: 3, most: 1000 })}
+      ${field({ id: 'lv-desc', name: 'about', label: "What it's about", note: '(optional)', value: plan.about, lines: 3, most: LONGEST.description })}
       ${
         now
           ? nothing

@@ -11,7 +11,7 @@ import { choice, field } from '../../ui/field'
 import { toast } from '../../ui/toast'
 import { board, loadChallenges, loadEntries, opened } from './board'
 import { change, confirmWinners, deleteChallenge, type Plan, schedule, setEntryStatus } from './data'
-import { type Challenge, nextMonday, phaseOf, TYPES, winnersOf } from './rules'
+import { type Challenge, LONGEST, nextMonday, phaseOf, TYPES, winnersOf } from './rules'
 
 // What moderators do with the challenges, in the same place.
 
@@ -84,14 +84,14 @@ function planForm({ fields, editing, problem, busy }: ReturnType<typeof begin>) 
   const isFixed = editing !== undefined
   return html`<form id="chForm" class="stack" novalidate @input=${take} @submit=${save}>
     ${field({
-      ...{ name: 'title', id: 'cf-title', label: 'Title', value: plan.title, most: 120 },
+      ...{ name: 'title', id: 'cf-title', label: 'Title', value: plan.title, most: LONGEST.title },
       ...{
         placeholder: 'e.g. Best photo of the Arkelo hills',
         wrong: Boolean(problem) && plan.title.trim().length < 3,
       },
     })}
-    ${field({ name: 'description', id: 'cf-desc', label: 'Description', value: plan.description, lines: 3, most: 2000 })}
-    ${field({ name: 'rules', id: 'cf-rules', label: 'Rules', value: plan.rules, lines: 3, most: 2000 })}
+    ${field({ name: 'description', id: 'cf-desc', label: 'Description', value: plan.description, lines: 3, most: LONGEST.description })}
+    ${field({ name: 'rules', id: 'cf-rules', label: 'Rules', value: plan.rules, lines: 3, most: LONGEST.rules })}
     <fieldset class="stack" ?disabled=${isFixed}>
       ${choice({ name: 'entry_type', id: 'cf-type', label: 'Entry type', value: plan.entry_type, options: Object.entries(TYPES) })}
       ${

@@ -2,6 +2,9 @@ import type { Database } from '../../core/database.types'
 import type { MemberId } from '../../core/state'
 import { DAY, daysAfter, ms } from '../../lib/time'
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST = { title: 120, description: 2000, rules: 2000 }
+
 type Tables = Database['public']['Tables']
 export type Challenge = Tables['challenges']['Row']
 export type Entry = Tables['challenge_entries']['Row']

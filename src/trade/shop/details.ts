@@ -5,7 +5,7 @@ import { field } from '../../ui/field'
 import { saveBranch, saveDetails } from './data'
 import { LOGO_TYPES, prepareLogo } from './logo'
 import { attempt, change, save, say, till } from './record'
-import { type Branch, format, isLogo } from './rules'
+import { type Branch, format, isLogo, LONGEST } from './rules'
 
 const details = keptForm('shop details', () => {
   const shop = till.data?.shop
@@ -51,16 +51,16 @@ export function shopView() {
       <h2>${shop ? 'Shop details' : 'Set up your shop'}</h2>
       ${field({
         ...{ name: 'name', id: 'pos-shop-name', label: 'Shop name', value: name, required: true },
-        ...{ least: 2, most: 80, placeholder: 'For example: Dabrin Stores' },
+        ...{ least: 2, most: LONGEST.shop.name, placeholder: 'For example: Dabrin Stores' },
       })}
-      ${field({ name: 'address', id: 'pos-shop-address', label: 'Address (optional)', value: address, most: 200 })}
+      ${field({ name: 'address', id: 'pos-shop-address', label: 'Address (optional)', value: address, most: LONGEST.shop.address })}
       ${field({
         ...{
           name: 'email',
           id: 'pos-shop-email',
           label: 'Receipt email (optional)',
           value: email,
-          most: 254,
+          most: LONGEST.shop.receipt_email,
         },
         ...{ type: 'email', placeholder: 'Your shop’s email address' },
       })}
@@ -82,7 +82,7 @@ export function shopView() {
         }
         <small>Choose a clear picture. It appears on new receipts.</small>
       </div>
-      ${field({ name: 'note', id: 'pos-shop-note', label: 'Receipt message', value: note, most: 200 })}
+      ${field({ name: 'note', id: 'pos-shop-note', label: 'Receipt message', value: note, most: LONGEST.shop.receipt_note })}
       <div>
         <button class="btn primary" type="submit" ?disabled=${till.logoProcessing}>Save shop details</button>
       </div>
@@ -168,10 +168,15 @@ function branchForm(id: string) {
         value: fields.values.name,
         required: true,
       },
-      ...{ least: 2, most: 80, placeholder: 'For example: Soriba shop' },
+      ...{ least: 2, most: LONGEST.branch.name, placeholder: 'For example: Soriba shop' },
     })}
     ${field({
-      ...{ name: 'address', id: 'pos-branch-address', label: 'Branch address (optional)', most: 200 },
+      ...{
+        name: 'address',
+        id: 'pos-branch-address',
+        label: 'Branch address (optional)',
+        most: LONGEST.branch.address,
+      },
       value: fields.values.address,
     })}
     <div class="actions">

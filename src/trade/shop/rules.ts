@@ -3,6 +3,13 @@ import { mentions } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { TavroPOSMath } from './money'
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST = {
+  shop: { name: 80, address: 200, receipt_email: 254, receipt_note: 200 },
+  branch: { name: 80, address: 200 },
+  item: { name: 100, sku: 40 },
+}
+
 export const UNITS = ['piece', 'bag', 'kg', 'litre', 'carton', 'bundle', 'metre', 'tonne']
 export const METHODS = { cash: 'Cash', transfer: 'Transfer', card: 'Card terminal' }
 export type Method = keyof typeof METHODS

@@ -4,7 +4,7 @@ import { byId } from '../../ui/draw'
 import { choice, field, named, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
 import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
-import { codeOf, figure, money, quantity, typed, UNITS } from './rules'
+import { codeOf, figure, LONGEST, money, quantity, typed, UNITS } from './rules'
 
 type ItemForm = Extract<OpenForm, { kind: 'product' }>
 
@@ -84,7 +84,14 @@ function itemForm() {
   return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
     <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
     ${field({
-      ...{ name: 'name', id: 'pos-name', label: 'Item name', value: name, most: 100, required: true },
+      ...{
+        name: 'name',
+        id: 'pos-name',
+        label: 'Item name',
+        value: name,
+        most: LONGEST.item.name,
+        required: true,
+      },
       placeholder: 'For example: Cocoa beans',
     })}
     <div class="pair">
@@ -98,7 +105,13 @@ function itemForm() {
     </div>
     <div class="field" @keydown=${tidyCode}>
       ${field({
-        ...{ name: 'sku', id: 'pos-sku', label: 'Barcode / item code (optional)', value: sku, most: 40 },
+        ...{
+          name: 'sku',
+          id: 'pos-sku',
+          label: 'Barcode / item code (optional)',
+          value: sku,
+          most: LONGEST.item.sku,
+        },
         placeholder: 'Click here, then scan or type the code',
       })}
       <div>
