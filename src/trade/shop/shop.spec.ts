@@ -329,8 +329,18 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
       top!.document.title = `Printed ${document.querySelector('.receipt')!.getBoundingClientRect().width}`
     }
   })
+  await town.sql(`update app.shop_items set name = 'Lamp (brass/glass/wick/chimney)' where id = $1`, [
+    member.lamp,
+  ])
   await openTill(page)
   await sellLamp(page)
+  // A long name leaves the sum in one piece.
+  const lines = page.getByRole('cell', { name: '₦4,200.00', exact: true }).evaluate((cell) => {
+    const text = document.createRange()
+    text.selectNodeContents(cell)
+    return new Set([...text.getClientRects()].map(({ top }) => top)).size
+  })
+  expect(await lines).toBe(1)
   await page.getByText('Print or download').click()
   const file = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Download receipt' }).click()
