@@ -45,14 +45,14 @@ export async function uploadFile(
   })
 }
 
-/** The storage refuses without a reason. The member's own limits may hold one; else too much came at once. */
+/** The storage does not say why somebody may not add a file; the member's own limits may hold the reason. */
 async function restriction({ message }: { message?: string }) {
   if (!message?.includes('row-level security')) return null
   const { data } = await state.sb!.rpc('tav_member_limits_self')
   const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
   const words = blocked?.includes('media')
     ? `Your account is restricted: ${reason}`
-    : 'The file was refused. Wait a little, then try again.'
+    : 'Your account may not add this file here.'
   return Object.assign(new Error(words), { status: 403 })
 }
 

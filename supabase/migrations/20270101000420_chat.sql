@@ -535,8 +535,7 @@ end $$;
 grant execute on function app.is_loose_chat_file, app.can_read_chat_file to authenticated;
 
 create policy "tavro-chat: members add what has its place" on storage.objects for insert to authenticated
-  with check (
-    bucket_id = 'tavro-chat' and app.is_loose_chat_file(name) and (select app.files_in_pace()));
+  with check (bucket_id = 'tavro-chat' and app.is_loose_chat_file(name));
 create policy "tavro-chat: members of the conversation read" on storage.objects for select to authenticated
   using (bucket_id = 'tavro-chat' and (app.is_loose_chat_file(name) or app.can_read_chat_file(name)));
 create policy "tavro-chat: members take back what no message uses" on storage.objects for delete to authenticated

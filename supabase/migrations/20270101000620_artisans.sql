@@ -238,7 +238,6 @@ create policy "artisan-work: members add to their own folder" on storage.objects
     bucket_id = 'artisan-work'
     and name ~ ('^' || (select auth.uid()) || '/[0-9a-f-]{36}\.(jpg|png|webp)$')
     and (select app.can_write('media'))
-    and (select app.files_in_pace())
   );
 create policy "artisan-work: members see what the directory shows" on storage.objects for select to authenticated
   using (

@@ -308,7 +308,7 @@ create policy "tavro-heritage: authors add to what waits" on storage.objects for
   with check (
     bucket_id = 'tavro-heritage'
     and (storage.foldername(name))[1] = (select auth.uid())::text and app.takes_heritage_file(name)
-    and (select app.can_write('media')) and (select app.files_in_pace())
+    and (select app.can_write('media'))
   );
 create policy "tavro-heritage: whoever reads the entry sees its files" on storage.objects for select to authenticated
   using (

@@ -311,28 +311,6 @@ describe('a direct chat', () => {
     expect(typeof answer === 'string' ? answer : '').toBe(refusal)
   })
 
-  test('nobody fills the bucket', async () => {
-    const { ada, chat } = await friends()
-    const upload = async () => {
-      const slot = await ask<{ path: string }>(
-        ada,
-        `tav_chat_upload('direct', $1, 'film.mp4', 'video/mp4', 9)`,
-        chat,
-      )
-      return town.try(
-        signedIn(ada),
-        `insert into storage.objects (bucket_id, name) values ('tavro-chat', '${slot.path}')`,
-      )
-    }
-    expect(await upload()).toEqual([])
-    await town.sql(
-      `insert into storage.objects (bucket_id, name, created_at, metadata)
-       select 'tavro-chat', $1 || '/' || n, now() - interval '3 hours', '{"size": 50000000}' from generate_series(1, 100) n`,
-      [ada],
-    )
-    expect(await upload()).toMatch('row-level security')
-  })
-
   test('a report names its author to the moderators, again after they have closed it, and tells no words', async () => {
     const { ada, bola, chat } = await friends()
     await ask(ada, `tav_chat_send('direct', $1, 'A secret threat', p_id => $2)`, chat, uuid(50))

@@ -30,7 +30,10 @@ test('each member’s pace is counted by itself, and begins anew after its span'
   await town.sql(`update app.paces set ends_at = now() where member_id = $1`, [ada.claims.sub])
   await town.as(ada, knock)
   await expect(town.as(tunde, 'insert into knocks values (1), (2), (3)')).rejects.toThrow(tooFast)
-  expect(await town.sql('select count from app.paces order by count')).toEqual([{ count: 1 }, { count: 1 }])
+  expect(await town.sql(`select count from app.paces where kind = 'knocks'`)).toEqual([
+    { count: 1 },
+    { count: 1 },
+  ])
 })
 
 /** What a script does at once, as the statement that does it, and how often. */
@@ -81,22 +84,25 @@ test.each(floods)('%s', async (_, statement, times, refusal) => {
 })
 
 test.each([
-  ['1 GB of clips in eleven seconds', 12, 50_000_000, 'now()'],
-  ['a hundred clips in a day', 100, 50_000_000, `now() - interval '3 hours'`],
-  ['a thousand small files in a day', 1000, 10, `now() - interval '3 hours'`],
-])('%s fill a folder', async (_, files, size, at) => {
+  ['1 GB of clips in eleven seconds', 10, 50_000_000, '1 minute'],
+  ['a hundred clips in a day', 100, 50_000_000, '1 day'],
+  ['a thousand small files in a day', 1000, 10, '1 day'],
+])('%s are more than a member may store, whatever the bucket', async (_, files, size, within) => {
   const { id } = await town.member()
-  const upload = () =>
-    town.try(signedIn(id), `insert into storage.objects (bucket_id, name) values ('photos', $1)`, [
-      `${id}/one-more.mp4`,
-    ])
-  const store = `insert into storage.objects (bucket_id, name, created_at, metadata)
-    select 'photos', $1 || '/clip-' || n || '.mp4', ${at}, jsonb_build_object('size', $3::int)
-    from generate_series(1, $2) n`
-  await town.sql(store, [id, files / 2, size])
-  expect(await upload()).toEqual([])
-  await town.sql(store.replace('clip', 'film'), [id, files / 2, size])
-  expect(await upload()).toMatch('row-level security')
+  const upload = (bucket: string) =>
+    town.sql(
+      `insert into storage.objects (bucket_id, name, owner_id, metadata)
+       values ($1, gen_random_uuid(), $2, jsonb_build_object('size', $3::int))`,
+      [bucket, id, size],
+    )
+  await town.sql('delete from app.paces where member_id = $1', [id])
+  await upload('photos')
+  await town.sql(
+    `update app.paces set count = count * ($2 - 1) where member_id = $1 and within = $3::interval`,
+    [id, files, within],
+  )
+  await upload('tavro-chat')
+  await expect(upload('artisan-work')).rejects.toThrow(tooFast)
 })
 
 test('one request writes few rows', async () => {
@@ -174,12 +180,4 @@ test('every table and function that members write with keeps to a pace', async (
   ]
   const known = Object.values(withoutPace).join(' ').trim().split(/\s+/)
   expect(found.map(({ name }) => name).sort()).toEqual(known.sort())
-})
-
-test('every bucket that members add to keeps to a pace', async () => {
-  const ways = await town.sql(
-    `select policyname from pg_policies
-     where schemaname = 'storage' and cmd in ('INSERT', 'UPDATE', 'ALL') and with_check !~ 'files_in_pace'`,
-  )
-  expect(ways).toEqual([])
 })
