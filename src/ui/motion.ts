@@ -2,5 +2,7 @@
 export const prefersStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 /** Scrolls until the element stands under the header. */
-export const bringToTop = (element: Element | null | undefined) =>
-  element?.scrollIntoView({ block: 'start', behavior: prefersStill() ? 'auto' : 'smooth' })
+export const bringToTop = (element: Element | null | undefined) => bringUp(element, 'start')
+
+export const bringUp = (element: Element | null | undefined, block: 'start' | 'end') =>
+  element?.scrollIntoView({ block, behavior: prefersStill() ? 'auto' : 'smooth' })

@@ -1,5 +1,5 @@
 import { draw } from '../../ui/draw'
-import { bringToTop } from '../../ui/motion'
+import { bringUp } from '../../ui/motion'
 
 /**
  * Draws a game and keeps whoever plays by keyboard at the board: what was pressed may be gone or resting
@@ -22,9 +22,16 @@ export function keyboardPlace(place: HTMLElement, next: string) {
   }
 }
 
-/** What is in play comes into view: the element that the game marks with `data-in-play`, else the game's beginning. */
-export const bringUpGame = (place: HTMLElement | null | undefined) =>
-  bringToTop(place?.querySelector('[data-in-play]') ?? place)
+/**
+ * What is in play comes into view: the element that the game marks with `data-in-play`, else the game's beginning.
+ * Of a table higher than the screen its end shows, where one's own cards lie.
+ */
+export function bringUpGame(place: HTMLElement | null | undefined) {
+  const table = place?.querySelector<HTMLElement>('[data-in-play]')
+  const { scrollPaddingTop } = getComputedStyle(document.documentElement)
+  const isTooHigh = table && table.offsetHeight > innerHeight - Number.parseFloat(scrollPaddingTop)
+  bringUp(table ?? place, isTooHigh ? 'end' : 'start')
+}
 
 /** Hears when the hub shows a game or puts it away. */
 export const onShown = (place: HTMLElement, heard: (shown: boolean) => void) =>

@@ -229,11 +229,6 @@ function table(view: RoomView, { busy, choosing, result }: Situation) {
               : nothing
           }
           ${playing && called && view.hand.length <= 2 ? html`<span class="tag wait">📣 Last card called</span>` : nothing}
-          ${
-            playing
-              ? html`<button class="btn small" type="button" data-wo="skip">Skip inactive turn (2 min)</button>`
-              : nothing
-          }
         `,
       )}
       ${choosing ? whotShape('Whot! Choose the next shape', 'wo') : nothing}
@@ -243,7 +238,12 @@ function table(view: RoomView, { busy, choosing, result }: Situation) {
         view.hand,
         (card) => myTurn && !choosing && canPlay(mine, card),
       )}
-    </div>`
+    </div>
+    ${
+      playing
+        ? html`<div><button class="btn small" type="button" data-wo="skip">Skip inactive turn (2 min)</button></div>`
+        : nothing
+    }`
 }
 
 const winnerName = ({ players, winner }: RoomView) =>

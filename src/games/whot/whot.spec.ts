@@ -38,6 +38,7 @@ test('two members play a whole round, and nobody is told what another holds', as
   )
   const answers: Promise<View>[] = []
   for (const page of [ada!, bola!]) {
+    await page.setViewportSize({ width: 390, height: 700 })
     page.on('response', (response) => {
       // The last look for news may still be on its way when the browser closes.
       if (response.url().endsWith('/rpc/tavro_whot')) answers.push(response.json().catch(() => ({})))
@@ -53,6 +54,8 @@ test('two members play a whole round, and nobody is told what another holds', as
   await expect(bola!.getByText('Your host will start the game shortly.')).toBeVisible()
   await ada!.getByRole('button', { name: 'Start game' }).click()
   await expect(ada!.getByText('Your private hand 5 cards')).toBeVisible()
+  // Own cards come into view for both, also where the browser's bars leave little of the screen.
+  for (const page of [ada!, bola!]) await expect(page.locator('.wh-cards')).toBeInViewport({ ratio: 0.9 })
 
   // A deal in which Ada wins after fourteen moves, with a Whot and two picks on the way.
   const { stock, hands, discard, shape } = start(seeded(19900), 1)
