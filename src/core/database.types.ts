@@ -1366,57 +1366,6 @@ export type Database = {
           { foreignKeyName: 'tav_member_follows_following_id_fkey'; columns: ['following_id']; isOneToOne: false; referencedRelation: 'profiles'; referencedColumns: ['id'] },
         ]
       }
-      tav_pos_sales: {
-        Row: {
-          branch_id: string
-          created_at: string
-          customer: string
-          id: string
-          items: Json
-          method: string
-          owner_id: string
-          paid_kobo: number
-          receipt_no: string
-          request_id: string
-          shop: Json
-          status: string
-          total_kobo: number
-          void_reason: string
-        }
-        Insert: {
-          branch_id: string
-          created_at?: string
-          customer: string
-          id?: string
-          items: Json
-          method: string
-          owner_id: string
-          paid_kobo: number
-          receipt_no: string
-          request_id: string
-          shop: Json
-          status?: string
-          total_kobo: number
-          void_reason?: string
-        }
-        Update: {
-          branch_id?: string
-          created_at?: string
-          customer?: string
-          id?: string
-          items?: Json
-          method?: string
-          owner_id?: string
-          paid_kobo?: number
-          receipt_no?: string
-          request_id?: string
-          shop?: Json
-          status?: string
-          total_kobo?: number
-          void_reason?: string
-        }
-        Relationships: []
-      }
       tav_post_reposts: {
         Row: {
           created_at: string
@@ -1689,6 +1638,57 @@ export type Database = {
           updated_at?: string | null
           version?: number | null
           year?: number | null
+        }
+        Relationships: []
+      }
+      tav_pos_sales: {
+        Row: {
+          branch_id: string | null
+          created_at: string | null
+          customer: string | null
+          id: string | null
+          items: Json | null
+          method: string | null
+          owner_id: string | null
+          paid_kobo: number | null
+          receipt_no: string | null
+          request_id: string | null
+          shop: Json | null
+          status: string | null
+          total_kobo: number | null
+          void_reason: string | null
+        }
+        Insert: {
+          branch_id?: string | null
+          created_at?: string | null
+          customer?: string | null
+          id?: string | null
+          items?: Json | null
+          method?: string | null
+          owner_id?: string | null
+          paid_kobo?: number | null
+          receipt_no?: string | null
+          request_id?: string | null
+          shop?: Json | null
+          status?: string | null
+          total_kobo?: number | null
+          void_reason?: string | null
+        }
+        Update: {
+          branch_id?: string | null
+          created_at?: string | null
+          customer?: string | null
+          id?: string | null
+          items?: Json | null
+          method?: string | null
+          owner_id?: string | null
+          paid_kobo?: number | null
+          receipt_no?: string | null
+          request_id?: string | null
+          shop?: Json | null
+          status?: string | null
+          total_kobo?: number | null
+          void_reason?: string | null
         }
         Relationships: []
       }

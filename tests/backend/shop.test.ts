@@ -82,6 +82,7 @@ test('who may open a shop, and whose sales they read', async () => {
     'keeper, neighbour, moderator',
   )
   expect(await who(`select from tav_pos_sales where id = '${record.id}'`)).toBe('keeper')
+  expect(await who(`select from app.shop_letterheads`)).toBe('keeper')
   expect(await who(`select tav_pos_void('${record.id}', 'Wrong item')`)).toBe('keeper')
   expect(await who(`select from app.shop_items`)).toBe('')
   expect(await who(`update tav_pos_sales set status = 'voided' returning id`)).toBe('')
@@ -208,7 +209,7 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
   ).toContain('another shop')
 })
 
-test('the till brings a logo once, and with the sales from before it changed', async () => {
+test('a receipt keeps its logo, which is stored once, and comes to the till once', async () => {
   const keeper = await town.caller()
   const withLogo = (letters: string) =>
     ask(keeper, 'tav_pos_v3_shop_save($1, $2, $3, $4, $5)', 'Dabrin Stores', '', '', jpeg(letters), '')
@@ -217,12 +218,16 @@ test('the till brings a logo once, and with the sales from before it changed', a
   const id = await item(keeper)
   await ask(keeper, CHECKOUT, ...sale(id))
   await withLogo('NEW0')
+  await ask(keeper, CHECKOUT, ...sale(id))
   const sold = await ask<{ shop: object }>(keeper, CHECKOUT, ...sale(id))
   expect(sold.shop).toMatchObject({ logo_data_url: jpeg('NEW0') })
   const { shop, sales } = await shopOf(keeper)
   expect([shop, ...sales.map((one) => (one as unknown as typeof sold).shop)]).toEqual([
     expect.objectContaining({ logo_data_url: jpeg('NEW0') }),
     expect.not.objectContaining({ logo_data_url: expect.anything() }),
+    expect.not.objectContaining({ logo_data_url: expect.anything() }),
     expect.objectContaining({ logo_data_url: jpeg('OLD0') }),
   ])
+  const stored = await town.sql('select from app.shop_letterheads where owner_id = $1', [keeper.claims.sub])
+  expect(stored).toHaveLength(2)
 })
