@@ -1,10 +1,12 @@
 import { renderPlace } from '../../core/frame'
 import { keptForm } from '../../core/kept-form'
+import { remembered } from '../../lib/remembered'
 import { taggedPosts } from '../tagged-posts'
 import { introductionOf, NEW, newestOfEach, type Search, TAG } from './rules'
 
 const introductions = taggedPosts(TAG, introductionOf)
-export const people = () => newestOfEach(introductions())
+const newest = remembered(newestOfEach)
+export const people = () => newest(introductions())
 
 export const network = {
   search: { role: 'mentor', profession: '', text: '' } as Search,

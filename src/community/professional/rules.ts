@@ -44,8 +44,10 @@ export function introductionOf({ id, authorId, title, body }: Thread): Introduct
 }
 
 /** Everybody once, with what they said last. */
-export const newestOfEach = (all: Introduction[]) =>
-  all.filter((one, place) => all.findIndex(({ authorId }) => authorId === one.authorId) === place)
+export function newestOfEach(all: Introduction[]): Introduction[] {
+  const heard = new Set<MemberId>()
+  return all.filter(({ authorId }) => !heard.has(authorId) && heard.add(authorId))
+}
 
 export const NEW = {
   role: ROLES.mentor,
