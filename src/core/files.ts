@@ -61,6 +61,19 @@ async function put(file: Blob, way?: Way): Promise<string> {
   return path
 }
 
+/** Addresses that open private files for so many seconds, by path. What this member may not see is left out. */
+export async function addressesOf(
+  bucket: string,
+  paths: string[],
+  seconds: number,
+): Promise<Map<string, string>> {
+  if (!paths.length) return new Map()
+  const { data } = await state.sb!.storage.from(bucket).createSignedUrls(paths, seconds)
+  return new Map(
+    (data ?? []).flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])),
+  )
+}
+
 /** Why files did not travel. Without a status there was no answer, and the browser's own words would tell a member nothing. */
 export const whyNotUploaded = (error: unknown) => {
   const { status, message } = error as { status?: number; message: string }

@@ -1,14 +1,14 @@
 import { type Answer, reasonOf } from '../../core/backend'
 import type { Json } from '../../core/database.types'
+import { addressesOf } from '../../core/files'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { storeBy } from '../../core/store-row'
 import { uploadFile, type Way } from '../../core/upload'
 import { TavroHistoryReading } from './readings'
-import { type Entry, endingOf, type Medium, withReading } from './rules'
+import { type Entry, endingOf, type Medium, type OpenMedium, withReading } from './rules'
 
 const BUCKET = 'tavro-heritage'
-const ADDRESS_SECONDS = 3600
 
 const entries = () => state.sb!.from('tav_heritage_entries').select()
 const toEntries = (rows: unknown[] | null) =>
@@ -65,14 +65,14 @@ export async function readDesk(): Promise<{ entries: Entry[]; reports: Report[] 
   return { entries: toEntries([...found.data, ...reported]), reports: reports.data }
 }
 
-/** Addresses of the media that hold for an hour; what could not be signed is left out. */
-export async function withAddresses(media: Medium[]): Promise<(Medium & { address: string })[]> {
-  const signed: (Medium & { address: string })[] = []
-  for (const medium of media) {
-    const { data } = await state.sb!.storage.from(BUCKET).createSignedUrl(medium.path, ADDRESS_SECONDS)
-    if (data) signed.push({ ...medium, address: data.signedUrl })
-  }
-  return signed
+/** The media with addresses that open them for an hour. What this member may not see is left out. */
+export async function openMedia(media: Medium[]): Promise<OpenMedium[]> {
+  const paths = media.map(({ path }) => path)
+  const addresses = await addressesOf(BUCKET, paths, 3600)
+  return media.flatMap((medium) => {
+    const address = addresses.get(medium.path)
+    return address ? { ...medium, address } : []
+  })
 }
 
 // ---- Writing

@@ -7,10 +7,10 @@ import { copyText, shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { accountTag, landscape } from './card'
 import { button, saveButton } from './controls'
-import { report, withAddresses } from './data'
+import { openMedia, report } from './data'
 import { isShown, type Screen, show } from './panel'
 import { change, entryOf } from './record'
-import { type Entry, isComparison, type Medium } from './rules'
+import { type Entry, isComparison, type OpenMedium } from './rules'
 
 /** Says something in front of whatever is open, and on the page for later. */
 export function say(notice: string): void {
@@ -24,20 +24,20 @@ export type Back = { action: 'mine' | 'review'; label: string } | undefined
 export async function openEntry(id: string, back?: Back): Promise<void> {
   const first = entryOf(id)
   if (!first) return
-  let media: (Medium & { address: string })[] = []
+  let media: OpenMedium[] = []
   const screen: Screen = {
     title: first.title,
     // It may have been saved, or edited, meanwhile.
     body: () => page(entryOf(id) ?? first, media, back),
   }
   show(screen)
-  const signed = await withAddresses(first.media)
+  const opened = await openMedia(first.media)
   if (!isShown(screen)) return
-  media = signed
+  media = opened
   change({})
 }
 
-function page(entry: Entry, media: (Medium & { address: string })[], back: Back) {
+function page(entry: Entry, media: OpenMedium[], back: Back) {
   return html`${back ? html`<div>${button(back.action, `← ${back.label}`, 'plain')}</div>` : nothing}
     <p>${accountTag(entry.account_type)} <small>${entry.date_note || 'Date not established'}</small></p>
     ${entry.photo ? landscape(entry.photo) : nothing}
@@ -71,7 +71,7 @@ const NOTES = {
 
 // ---- Photos, voices and films
 
-const figure = ({ kind, alt, address }: Medium & { address: string }) => html`<figure class="ht-medium">
+const figure = ({ kind, alt, address }: OpenMedium) => html`<figure class="ht-medium">
   ${
     kind === 'image'
       ? html`<img src=${address} alt=${alt} loading="lazy" />`
@@ -83,9 +83,7 @@ const figure = ({ kind, alt, address }: Medium & { address: string }) => html`<f
 </figure>`
 
 /** The old photo lies over the new one; the slider says how much of it shows. */
-const comparison = ([then, now]: (Medium & {
-  address: string
-})[]) => html`<div class="ht-compare" @input=${slide}>
+const comparison = ([then, now]: OpenMedium[]) => html`<div class="ht-compare" @input=${slide}>
   <div class="ht-both">
     <img src=${now!.address} alt=${now!.alt} /><img src=${then!.address} alt=${then!.alt} />
   </div>

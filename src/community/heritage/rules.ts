@@ -43,6 +43,10 @@ export interface Medium {
   /** What the contributor says about it. */
   alt: string
 }
+/** One that the page can show. */
+export interface OpenMedium extends Medium {
+  address: string
+}
 
 export interface Entry {
   id: string

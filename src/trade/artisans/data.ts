@@ -1,4 +1,5 @@
 import { untyped } from '../../core/backend'
+import { addressesOf } from '../../core/files'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
 import type { Artisan, OwnWork } from './rules'
@@ -43,14 +44,7 @@ export const reportsOn = (artisan: string) =>
   ask<Report[]>('tav_artisan_report_details', { p_artisan: artisan })
 export const askForChat = (peer: string) => ask<string>('tav_chat_direct_action', { action: 'request', peer })
 
-/** Addresses of photos that hold for five minutes, by path. */
-export async function photoAddresses(paths: string[]): Promise<Map<string, string>> {
-  if (!paths.length) return new Map()
-  const { data } = await state.sb!.storage.from(WORK_PHOTOS).createSignedUrls(paths, 300)
-  return new Map(
-    (data ?? []).flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])),
-  )
-}
+export const photoAddresses = (paths: string[]) => addressesOf(WORK_PHOTOS, paths, 300)
 
 /** The storage keeps what the listing still shows. A file that stays behind harms nobody. */
 export const dropWorkPhoto = (path: string) =>
