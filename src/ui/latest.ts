@@ -5,7 +5,8 @@
  *     await newest(fetchRows(), (rows) => { … })   // dropped when it comes too late
  *
  * Resolves to whether the answer was taken, once no newer one is on its way: whoever waits finds what stands now. A failure
- * that comes too late is dropped as well.
+ * that comes too late is dropped as well. Whoever changes something calls `newest.outdate()`: what was asked before does
+ * not know of it.
  */
 export function latestAnswer(asked: () => unknown) {
   let ticket = 0
@@ -26,7 +27,7 @@ export function latestAnswer(asked: () => unknown) {
     }
   }
 
-  return async <T>(request: PromiseLike<T>, take: (answer: T) => void): Promise<boolean> => {
+  const ask = async <T>(request: PromiseLike<T>, take: (answer: T) => void): Promise<boolean> => {
     const heard = hear(request, take)
     newest = heard.catch(() => {})
     const isTaken = await heard
@@ -35,4 +36,5 @@ export function latestAnswer(asked: () => unknown) {
       if (last === newest) return isTaken
     }
   }
+  return Object.assign(ask, { outdate: () => void ticket++ })
 }

@@ -47,9 +47,7 @@ export function forget(): void {
 
 // ---- Reading
 
-/** What was asked before a step does not know of it. */
-let steps = 0
-const newest = latestAnswer(() => `${uid()} ${ground.id} ${steps}`)
+const newest = latestAnswer(() => `${uid()} ${ground.id}`)
 let isMissed = false
 let again: ReturnType<typeof setTimeout> | undefined
 
@@ -96,7 +94,7 @@ export async function step(
   if (ground.busy || !requireProfile()) return
   const member = uid()
   const sent = typedHere().text
-  steps++
+  newest.outdate()
   Object.assign(ground, { busy: true, status: '' })
   renderPlace()
   try {

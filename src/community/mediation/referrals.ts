@@ -32,9 +32,7 @@ export const forgetReferrals = () => void Object.assign(referrals, nothingYet())
 
 const yes = { consent: true, neutral: true }
 
-/** What was asked before a step does not know of it. */
-let steps = 0
-const context = () => `${uid()} ${ground.id} ${steps}`
+const context = () => `${uid()} ${ground.id}`
 const newestInvitation = latestAnswer(context)
 const newestState = latestAnswer(context)
 
@@ -92,7 +90,8 @@ async function act<Answer>(name: string, data: object, take: (answer: Answer) =>
     referral: referral ?? referrals.referral?.id ?? null,
     data,
   }
-  steps++
+  newestInvitation.outdate()
+  newestState.outdate()
   referrals.busy = true
   say('')
   try {

@@ -61,9 +61,7 @@ async function ask(action: string, poll: string | null, data: object): Promise<A
 
 // ---- Reading
 
-/** What was asked before a vote does not know of it. */
-let writes = 0
-const newest = latestAnswer(() => [uid(), state.open, voting.filter, voting.page, writes].join())
+const newest = latestAnswer(() => [uid(), state.open, voting.filter, voting.page].join())
 
 /** Reads the list afresh, its next page, or as much as the member has opened. */
 export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promise<void> {
@@ -109,7 +107,7 @@ async function pages(known: Poll[], atLeast: number) {
 async function write(id: string, send: () => ReturnType<typeof call>): Promise<Poll | null> {
   if (voting.busy || !requireProfile()) return null
   const member = uid()
-  writes++
+  newest.outdate()
   change({ busy: true, loading: false })
   try {
     const { row, refused } = await storeBy<Answer>(id, send)
