@@ -31,9 +31,12 @@ export const take = (step: string, room: string | null, data: object) =>
   arrived<Room>(crypto.randomUUID(), () => ground(step, room, data), NOT_SAVED)
 const NOT_SAVED = 'The change could not be saved.'
 
+/** What the boxes say that must be ticked before somebody takes part. */
+export const AGREED = { consent: true, neutral: true }
+
 /** The page names the room, so that it opens once. */
 export const create = (id: string, kind: string) =>
-  arrived<Room>(id, () => ground('create', null, { kind, consent: true, neutral: true }, id), NOT_SAVED)
+  arrived<Room>(id, () => ground('create', null, { ...AGREED, kind }, id), NOT_SAVED)
 
 interface About {
   room?: string | null

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { ask } from '../../core/question'
 import { requireProfile } from '../../core/rights'
-import { create } from './data'
+import { AGREED, create } from './data'
 import { consent } from './parts'
 import { step } from './record'
 import { cleanCode, KINDS } from './rules'
@@ -20,7 +20,6 @@ export const TERMS = html`<p>
     identity documents, bank details or other people’s private information.
   </p>`
 
-const yes = { consent: true, neutral: true }
 const TAKES_PART =
   'I am an adult, choose to take part freely and confirm this is a suitable everyday matter. I understand who can read and store the discussion.'
 
@@ -87,7 +86,7 @@ export const askToJoin = (done: () => void) =>
     </div>`,
     agree: TAKES_PART,
     confirm: 'Ask to join',
-    act: (typed) => step('join', { ...yes, code: typed.get('code') }, null).then(done),
+    act: (typed) => step('join', { ...AGREED, code: typed.get('code') }, null).then(done),
   })
 
 export const askToClaim = (room: string, done: () => void) =>
@@ -99,7 +98,7 @@ export const askToClaim = (room: string, done: () => void) =>
     </p>`,
     agree: 'I am neutral, have no conflict of interest and will keep the discussion private.',
     confirm: 'Accept mediation request',
-    act: () => step('claim', yes, room).then(done),
+    act: () => step('claim', AGREED, room).then(done),
   })
 
 export const askToClose = () =>
@@ -111,5 +110,5 @@ export const askToClose = () =>
     </p>`,
     cancel: 'Keep discussion open',
     confirm: 'Yes, close discussion',
-    act: () => step('withdraw', yes),
+    act: () => step('withdraw', AGREED),
   })

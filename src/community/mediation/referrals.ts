@@ -6,7 +6,7 @@ import { ask } from '../../core/question'
 import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
-import { readReferral, refer } from './data'
+import { AGREED, readReferral, refer } from './data'
 import { consent } from './parts'
 import { ground } from './record'
 import { invitationIn, isLive, type QueuedReferral, type Referral } from './rules'
@@ -29,8 +29,6 @@ const nothingYet = () => ({
 /** The invitation outlives a change of member: who opens the link may have to sign in with another account. */
 export const referrals = { invitation: invitationIn(location.search), ...nothingYet() }
 export const forgetReferrals = () => void Object.assign(referrals, nothingYet())
-
-const yes = { consent: true, neutral: true }
 
 const context = () => `${uid()} ${ground.id}`
 const newestInvitation = latestAnswer(context)
@@ -114,7 +112,7 @@ export const approve = (event: Event) => {
   event.preventDefault()
   void change(
     'approve',
-    yes,
+    AGREED,
     () => 'Your approval was saved. Both people must approve before an invitation is emailed.',
   )
 }
@@ -128,7 +126,7 @@ export function acceptInvitation(event: Event): void {
     history.replaceState(history.state, '', address)
     window.TavroGround.openRoom(case_id)
   }
-  void act('accept', yes, accepted, referrals.invitation)
+  void act('accept', AGREED, accepted, referrals.invitation)
 }
 
 const askToRemove = (name: 'decline' | 'revoke') =>
