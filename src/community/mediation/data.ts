@@ -10,7 +10,7 @@ async function answered<Result>(call: PromiseLike<Answer>, otherwise: string): P
 }
 
 const ground = (p_action: string, p_case: string | null, p_data: object, p_id?: string) =>
-  state.sb!.rpc('tav_ground', { p_action, p_case: p_case!, p_data: p_data as never, ...(p_id && { p_id }) })
+  state.sb!.rpc('tav_ground', { p_action, p_case: p_case!, p_data: p_data as never, p_id })
 
 /** Reads the open room, or the list of rooms. */
 export const read = <Result>(room: string) =>
@@ -27,16 +27,12 @@ async function arrived<Result>(id: string, call: () => PromiseLike<Answer>, othe
 }
 const BROKEN = 'Check your connection and try again.'
 
-export const take = (step: string, room: string | null, data: object) =>
-  arrived<Room>(crypto.randomUUID(), () => ground(step, room, data), NOT_SAVED)
-const NOT_SAVED = 'The change could not be saved.'
+/** Takes one step in a room. A new room is named by `id`, so that it opens once. */
+export const take = (step: string, room: string | null, data: object, id: string = crypto.randomUUID()) =>
+  arrived<Room>(id, () => ground(step, room, data, id), 'The change could not be saved.')
 
 /** What the boxes say that must be ticked before somebody takes part. */
 export const AGREED = { consent: true, neutral: true }
-
-/** The page names the room, so that it opens once. */
-export const create = (id: string, kind: string) =>
-  arrived<Room>(id, () => ground('create', null, { ...AGREED, kind }, id), NOT_SAVED)
 
 interface About {
   room?: string | null

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { ask } from '../../core/question'
 import { requireProfile } from '../../core/rights'
-import { AGREED, create } from './data'
+import { AGREED } from './data'
 import { consent } from './parts'
 import { step } from './record'
 import { cleanCode, KINDS } from './rules'
@@ -55,7 +55,7 @@ export function askToCreate(done: () => void): void {
     </fieldset>`,
     agree: TAKES_PART,
     confirm: 'Create private room',
-    act: (typed) => step('create', {}, null, () => create(id, String(typed.get('kind')))).then(done),
+    act: (typed) => step('create', { ...AGREED, kind: typed.get('kind') }, null, id).then(done),
   })
 }
 

@@ -84,12 +84,12 @@ function isClosed(refusal: string): boolean {
 
 // ---- Writing
 
-/** Takes one step in the room, one at a time. What is refused fails with its sentence. */
+/** Takes one step in the room, or into a new one, one at a time. What is refused fails with its sentence. */
 export async function step(
   name: string,
   data: object = {},
   room: string | null = ground.id || null,
-  send: () => Promise<Room> = () => take(name, room, data),
+  newRoom?: string,
 ): Promise<void> {
   if (ground.busy || !requireProfile()) return
   const member = uid()
@@ -98,7 +98,7 @@ export async function step(
   Object.assign(ground, { busy: true, status: '' })
   renderPlace()
   try {
-    const answer = await send()
+    const answer = await take(name, room, data, newRoom)
     if (member !== uid()) return
     Object.assign(ground, { id: answer.id, data: answer, fault: '' })
     if (name === 'statement') typed[answer.id] = { text: typedHere().text }

@@ -51,7 +51,7 @@ interface Answer {
 }
 
 const call = (p_action: string, p_poll: string | null, p_data: object, p_id?: string) =>
-  state.sb!.rpc('tav_voting', { p_action, p_poll: p_poll!, p_data: p_data as never, ...(p_id && { p_id }) })
+  state.sb!.rpc('tav_voting', { p_action, p_poll: p_poll!, p_data: p_data as never, p_id })
 
 async function ask(action: string, poll: string | null, data: object): Promise<Answer> {
   const { data: answer, error } = await call(action, poll, data)
