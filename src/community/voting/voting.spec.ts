@@ -87,6 +87,8 @@ test('a list that was asked for before the poll was closed does not open it agai
   await ask(town, asker, `tav_voting('create', null, $1)`, poll)
   const page = await memberPage(asker)
   await open(page)
+  // There it stays once it is closed, however often the page looks.
+  await page.getByLabel('Show').selectOption('My polls')
   const card = page.getByRole('article').filter({ hasText: poll.question })
   await expect(card).toContainText('Open to vote')
 
