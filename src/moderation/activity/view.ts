@@ -5,7 +5,7 @@ import { state } from '../../core/state'
 import { CAT, CATS } from '../../core/vocabulary'
 import { face } from '../../core/who'
 import { remembered } from '../../lib/remembered'
-import { count, figure } from '../../lib/text'
+import { closeGaps, count, figure } from '../../lib/text'
 import { fmtDate, fmtHere } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { timeAgo } from '../../ui/time-ago'
@@ -256,5 +256,5 @@ function show(piece: Piece) {
     return html`<a href="#live-${piece.live}" data-action="live-open" data-id=${piece.live}>${piece.title}</a>`
   return 'tag' in piece
     ? html`<span class="tag">${piece.tag}</span>`
-    : html`<blockquote class="ac-quote">${piece.below}</blockquote>`
+    : html`<blockquote class="ac-quote">${closeGaps(piece.below)}</blockquote>`
 }

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { closeGaps } from '../../lib/text'
 import { fmtDay, ms } from '../../lib/time'
 import { during } from '../../ui/during'
 import { timeAgo } from '../../ui/time-ago'
@@ -57,7 +58,7 @@ function details({ contact_name, phone, email, link_url, notes }: Enquiry) {
     ${row('WhatsApp', html`${phone}${chat ? html` · <a href=${chat} target="_blank" rel="noopener">Open WhatsApp</a>` : nothing}`)}
     ${email ? row('Email', email) : nothing}
     ${link ? row('Link', html`<a href=${link} target="_blank" rel="noopener nofollow">${link}</a>`) : nothing}
-    ${notes ? row('Package & notes', notes) : nothing}
+    ${notes ? row('Package & notes', closeGaps(notes)) : nothing}
   </dl>`
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { closeGaps } from '../../lib/text'
 import { type ListingRow, type LiveRow, work } from './data'
 import type { Area } from './desk'
 import { listHead } from './list-head'
@@ -47,7 +48,7 @@ const listing = ({ id, title, status, seller, category, location, details, image
   html`<article class="st-row">
     <h3>${title} · ${status}</h3>
     <p class="soft">${seller} · ${category} · ${location}</p>
-    <p class="as-written">${details}</p>
+    <p class="as-written">${closeGaps(details)}</p>
     ${media(images)}
     <div class="mod">
       ${

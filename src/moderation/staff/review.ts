@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { REASONS, REPORTED } from '../../core/vocabulary'
+import { closeGaps } from '../../lib/text'
 import { choice } from '../../ui/field'
 import { type PostRow, type ReportRow, work } from './data'
 import { type Area, reload } from './desk'
@@ -65,7 +66,7 @@ const postItem = ({
 }: PostRow) => html`<article class="st-row">
   <p class="soft">${author} · ${status}${pinned ? ' · Pinned' : nothing}</p>
   <h3>${title}</h3>
-  <p class="as-written">${body}</p>
+  <p class="as-written">${closeGaps(body)}</p>
   ${media(images)}
   <div class="mod">
     ${change('Approve', 'post_status', { id, status: 'visible' })}${change('Hide', 'post_status', { id, status: 'hidden' })}
@@ -83,10 +84,10 @@ function reportItem(report: ReportRow) {
         : nothing
   return html`<article class="st-row">
     <h3>${REPORTED[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
-    ${details ? html`<p class="as-written">${details}</p>` : nothing}
+    ${details ? html`<p class="as-written">${closeGaps(details)}</p>` : nothing}
     ${target_title ? html`<p>Reported content: ${target_title}</p>` : nothing}
     <p class="as-written">
-      ${target_body || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
+      ${closeGaps(target_body) || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
     </p>
     <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id })}</div>
   </article>`
