@@ -1,6 +1,12 @@
 -- The town's heritage: stories, people and places with their sources. Members write, and the heritage editors (staff with
 -- the duty "content") decide what the town reads.
 
+-- A web address without a name or password in front of the host, or none.
+create function app.is_source(p_address text) returns boolean
+language sql immutable as $$
+  select p_address ~ '^(https://[^\s/?#@\\]+([/?#]\S*)?)?$'
+$$;
+
 create table app.heritage_entries (
   id           uuid primary key default gen_random_uuid(),
   title        text not null check (char_length(title) between 3 and 140),
@@ -12,9 +18,7 @@ create table app.heritage_entries (
   year         int check (year between -5000 and 2200),
   date_note    text not null default '' check (char_length(date_note) <= 150),
   source_name  text not null check (char_length(source_name) between 3 and 600),
-  -- No name or password in front of the host.
-  source_url   text not null default ''
-                 check (char_length(source_url) <= 1000 and source_url ~ '^(https://[^\s/?#@\\]+([/?#]\S*)?)?$'),
+  source_url   text not null default '' check (char_length(source_url) <= 1000 and app.is_source(source_url)),
   credit       text not null check (char_length(credit) between 2 and 160),
   status       text not null default 'pending' check (status in ('pending', 'changes', 'published', 'withdrawn')),
   review_note  text not null default '' check (char_length(review_note) <= 1000),
@@ -132,7 +136,7 @@ begin
   item.source_url := app.typed(p_data, 'source_url', 'The source link', 0, 1000);
   item.date_note := app.typed(p_data, 'date_note', 'The date explanation', 0, 150);
   item.credit := app.typed(p_data, 'credit', 'The contributor credit', 2, 160);
-  if item.source_url !~ '^(https://[^\s/?#@\\]+([/?#]\S*)?)?$' then
+  if not app.is_source(item.source_url) then
     raise exception 'Use an HTTPS source link.';
   end if;
   if not (case when year ~ '^-?[0-9]{1,4}$' then year::int between -5000 and 2200 else year = '' end) then

@@ -5,9 +5,12 @@
 -- The page empties itself of all that is private, unsent words too, when a refusal says "room is private", "room is not
 -- available", "sign in", "adult members" or "account cannot". Every other refusal does without these words.
 
+create function app.ground_kinds() returns text[]
+language sql immutable as $$ select array['borrowed', 'work', 'neighbours', 'misunderstanding', 'other'] $$;
+
 create table app.ground_rooms (
   id           uuid primary key,
-  kind         text not null check (kind in ('borrowed', 'work', 'neighbours', 'misunderstanding', 'other')),
+  kind         text not null check (kind = any (app.ground_kinds())),
   status       text not null default 'open' check (status in ('open', 'agreed', 'withdrawn')),
   created_at   timestamptz not null default now(),
   -- Who opened it, and who joined with the code. The room goes when either of them does.
@@ -285,7 +288,7 @@ begin
   end if;
 
   if p_action = 'create' then
-    if (p_data ->> 'kind' in ('borrowed', 'work', 'neighbours', 'misunderstanding', 'other')) is not true then
+    if (p_data ->> 'kind' = any (app.ground_kinds())) is not true then
       raise exception 'Choose what kind of disagreement it is.';
     end if;
     perform app.keep_pace('private rooms', 20, '1 hour');

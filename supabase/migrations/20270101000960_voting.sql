@@ -36,10 +36,15 @@ create table app.voting_votes (
 );
 create index on app.voting_votes (member_id);
 
+create function app.poll_report_reasons() returns text[]
+language sql immutable as $$
+  select array['Abusive language', 'Harassment', 'Misleading content', 'Other concern']
+$$;
+
 create table app.voting_reports (
   poll_id    uuid not null references app.voting_polls on delete cascade,
   member_id  uuid not null references auth.users on delete cascade,
-  reason     text not null check (reason in ('Abusive language', 'Harassment', 'Misleading content', 'Other concern')),
+  reason     text not null check (reason = any (app.poll_report_reasons())),
   created_at timestamptz not null default now(),
   primary key (poll_id, member_id)
 );
@@ -229,7 +234,7 @@ begin
       if poll.owner_id = me then
         raise exception 'You can close your own poll instead.';
       end if;
-      if (p_data ->> 'reason' in ('Abusive language', 'Harassment', 'Misleading content', 'Other concern')) is not true then
+      if (p_data ->> 'reason' = any (app.poll_report_reasons())) is not true then
         raise exception 'Choose a reason.';
       end if;
       perform app.keep_pace('reports', 30, '1 minute');
