@@ -104,7 +104,7 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
 export async function readForSearch() {
   const { data, error } = await state
     .sb!.from('town_events')
-    .select('id,kind,title,starts_at,place,details,status')
+    .select('id,title,starts_at,place,details')
     .eq('status', 'published')
     .order('starts_at', { ascending: false })
     .limit(300)
