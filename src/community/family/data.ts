@@ -63,8 +63,7 @@ const outcome = (answer: Answer, otherwise: string) =>
   rowsChanged(answer) ? null : inWords(answer.error, otherwise)
 
 export async function saveIdentity(identity: Identity): Promise<string | null> {
-  const fields = Object.fromEntries(NAMES.map((name) => [name, identity[name].trim()]))
-  const row = { user_id: uid()!, ...fields, discoverable: identity.discoverable }
+  const row = { ...identity, user_id: uid()! }
   return outcome(await state.sb!.from('family_profiles').upsert(row).select('user_id'), 'Could not save.')
 }
 

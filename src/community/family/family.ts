@@ -49,11 +49,12 @@ const alone =
 async function save(): Promise<string> {
   const member = uid()
   const typed = fields.values
-  const refused = await saveIdentity(typed)
+  const trimmed = Object.fromEntries(NAMES.map((name) => [name, typed[name].trim()]))
+  const identity = { ...typed, ...trimmed }
+  const refused = await saveIdentity(identity)
   if (refused) throw new Error(refused)
   if (member !== uid()) return ''
-  const trimmed = Object.fromEntries(NAMES.map((name) => [name, typed[name].trim()]))
-  family.profile = { ...typed, ...trimmed }
+  family.profile = identity
   fields.forget(typed)
   return 'Family identity saved.'
 }
