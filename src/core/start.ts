@@ -28,7 +28,7 @@ export function begin(): void {
     state.authResolved = !comesByLink
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
-  if (!comesByLink) forgetPlace()
+  if (!comesByLink && !isSigningIn()) forgetPlace()
   openAddress(arrival)
   // A link pasted into the open page leads on too, and the browser's Back from there leads home. A drawing in between
   // may have written the old place's address over it.

@@ -79,6 +79,20 @@ test('a newcomer signs in by code, registers, adds a photo and is known', async 
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
 })
 
+test('the way through the sign-in leads on to the place asked for, also when the phone loads the page anew', async ({
+  page,
+  town,
+}) => {
+  const { email } = await town.member()
+  await page.goto('/#calendar')
+  await askForCode(page, email)
+  await page.reload()
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, email))
+  await page.keyboard.press('Enter')
+  await expect(page.locator('#calendarView')).toBeVisible()
+  await expect(page).toHaveURL(/#calendar$/)
+})
+
 test('a name changed while the details are saved is not lost behind the photo', async ({
   town,
   memberPage,
