@@ -1,14 +1,12 @@
 import { html } from 'lit-html'
 import { type Dialog, openDialog } from '../ui/dialog'
 import { TavroCommunity } from './api'
+import { keptForm } from './kept-form'
 
 const KINDS = ['Suggestion', 'Problem', 'What I like']
 
 // What was typed stays until it has become a post.
-let kind = KINDS[0]!
-let details = ''
-
-addEventListener('tavro-auth-changed', forget)
+const typed = keptForm('feedback', () => ({ kind: KINDS[0]!, details: '' }))
 
 export function openFeedback(): void {
   const dialog: Dialog = openDialog({ title: 'Help improve Tavro', closeLabel: 'Close feedback' }, '')
@@ -21,26 +19,24 @@ const form = (dialog: Dialog, message: string) => html`
     Feedback is a public community post. Members can comment and the Tavro team can read it. Do not include passwords,
     phone numbers or private details.
   </p>
-  <form id="feedbackForm" class="stack" @submit=${(event: Event) => send(event, dialog)}>
+  <form id="feedbackForm" class="stack" @input=${typed.take} @submit=${(event: Event) => send(event, dialog)}>
     <div class="field">
       <label for="feedbackType">What would you like to share?</label>
-      <select id="feedbackType" @change=${keepKind}>
-        ${KINDS.map((name) => html`<option ?selected=${name === kind}>${name}</option>`)}
+      <select id="feedbackType" name="kind">
+        ${KINDS.map((name) => html`<option ?selected=${name === typed.values.kind}>${name}</option>`)}
       </select>
     </div>
     <div class="field">
       <label for="feedbackDetails">Your opinion</label>
       <textarea
         id="feedbackDetails"
+        name="details"
         rows="5"
         required
         minlength="5"
         maxlength="3000"
         placeholder="Tell us in your own words…"
-        .value=${details}
-        @input=${(event: Event) => {
-          details = (event.target as HTMLTextAreaElement).value
-        }}
+        .value=${typed.values.details}
       ></textarea>
     </div>
     <p id="feedbackMessage" class="err-line" role="alert">${message}</p>
@@ -50,12 +46,9 @@ const form = (dialog: Dialog, message: string) => html`
     </small>
   </form>`
 
-function keepKind({ target }: Event): void {
-  kind = (target as HTMLSelectElement).value
-}
-
 function send(event: Event, dialog: Dialog): void {
   event.preventDefault()
+  const { kind, details } = typed.values
   const text = details.trim()
   if (!TavroCommunity.isRegistered()) {
     dialog.close()
@@ -64,10 +57,5 @@ function send(event: Event, dialog: Dialog): void {
   }
   if (text.length < 5) return dialog.draw(form(dialog, 'Please write at least 5 characters.'))
   dialog.close()
-  if (TavroCommunity.prepareCommunityDraft(`[Website feedback] ${kind}`, text)) forget()
-}
-
-function forget(): void {
-  kind = KINDS[0]!
-  details = ''
+  if (TavroCommunity.prepareCommunityDraft(`[Website feedback] ${kind}`, text)) typed.forget()
 }

@@ -189,6 +189,10 @@ test('feedback becomes a post that the member checks first', async ({ town, memb
   await page.getByRole('button', { name: 'Review my feedback' }).click()
   await expect(page.getByRole('alert').last()).toHaveText('Please write at least 5 characters.')
   await page.getByLabel('Your opinion').fill('The clock is late.')
+  // The phone loads the page anew.
+  await page.reload()
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('button', { name: 'Feedback' }).first().click()
   await page.getByRole('button', { name: 'Review my feedback' }).click()
   await expect(page.locator('#post-body')).toHaveValue('The clock is late.')
   await page.getByRole('button', { name: 'Publish post' }).click()
