@@ -107,11 +107,13 @@ async function pages(known: Poll[], atLeast: number) {
 async function write(id: string, send: () => ReturnType<typeof call>): Promise<Poll | null> {
   if (voting.busy || !requireProfile()) return null
   const member = uid()
+  let isRefused = false
   newest.outdate()
   change({ busy: true, loading: false })
   try {
     const { row, refused } = await storeBy<Answer>(id, send)
     if (member !== uid()) return null
+    isRefused = refused !== undefined
     if (!row) throw new Error(refused)
     const { poll } = row
     const polls = voting.polls.map((one) => (one.id === poll.id ? poll : one))
@@ -121,7 +123,9 @@ async function write(id: string, send: () => ReturnType<typeof call>): Promise<P
     if (member === uid()) voting.status = explain(error as Error)
     return null
   } finally {
-    if (member === uid()) change({ busy: false })
+    if (member === uid()) change({ busy: false, ...(isRefused && { confirming: '' }) })
+    // The poll may have closed meanwhile, or another device was faster.
+    if (isRefused) void load('again')
   }
 }
 

@@ -22,7 +22,7 @@ const header = () => html`<div class="view-head">
     <h1>Community Voting</h1>
     <p>Ask a question. Hear what your people think.</p>
   </div>
-  <p class="notice cv-status" role="status">${voting.page === 'list' ? voting.status : ''}</p>`
+  <p class="notice outcome" role="status">${voting.page === 'list' ? voting.status : ''}</p>`
 
 const rules = html`<details class="card">
   <summary>How Community Voting works</summary>

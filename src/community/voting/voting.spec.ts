@@ -109,3 +109,30 @@ test('a list that was asked for before the poll was closed does not open it agai
   await page.waitForTimeout(300)
   await expect(card).toContainText('Voting has ended.')
 })
+
+test('a vote that comes after the close is told so in sight, and the poll shows that it has ended', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_voting/)
+  const asker = await town.member()
+  const question = { question: 'Shall we plant the mango trees?', options: ['Yes', 'No'], days: '1' }
+  const { poll } = await ask<{ poll: { id: string } }>(
+    town,
+    asker,
+    `tav_voting('create', null, $1)`,
+    question,
+  )
+  const page = await memberPage(await town.member())
+  await open(page, poll.id)
+  await page.getByRole('radio', { name: 'Yes' }).check()
+  await press(page, 'Vote')
+  await ask(town, asker, `tav_voting('close', $1)`, poll.id)
+  await press(page, 'Confirm my vote')
+  const refusal = page.getByRole('status').filter({ hasText: 'Voting has ended.' })
+  await expect(refusal).toBeInViewport({ ratio: 1 })
+  const card = page.getByRole('article')
+  await expect(card.getByText('Voting has ended.')).toBeVisible()
+  await expect(card.getByRole('radio')).toHaveCount(0)
+})

@@ -11,6 +11,7 @@ import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
 import { act, change, draft, forget, keep, load, type Question, voting } from './record'
 import { drawVoting } from './view'
+import '../community.css'
 import './voting.css'
 
 declare global {
