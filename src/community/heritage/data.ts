@@ -1,4 +1,4 @@
-import { type Answer, reasonOf } from '../../core/backend'
+import { type Answer, reasonOf, wasUnreached } from '../../core/backend'
 import type { Json } from '../../core/database.types'
 import { addressesOf } from '../../core/files'
 import { uid } from '../../core/people'
@@ -120,8 +120,15 @@ function accept({ error }: Answer): void {
   if (error) throw new Error(reasonOf(error) || 'Please try again.')
 }
 
-export const attach = async (id: string, media: Medium[]) =>
-  accept(await state.sb!.rpc('tav_heritage_attach', { p_id: id, p_media: media as unknown as Json }))
+/** Said whenever the line breaks between the text and its last file. */
+export const NOT_UPLOADED =
+  'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
+
+export async function attach(id: string, media: Medium[]): Promise<void> {
+  const answer = await state.sb!.rpc('tav_heritage_attach', { p_id: id, p_media: media as unknown as Json })
+  if (answer.error && wasUnreached(answer.error)) throw new Error(NOT_UPLOADED)
+  accept(answer)
+}
 
 export const decide = async ({ id, version }: Entry, decision: string, note: string) =>
   accept(

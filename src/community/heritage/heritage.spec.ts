@@ -154,10 +154,13 @@ test('the line breaks while a photo travels: the text is there once, and the pho
   await expect(page.getByRole('dialog').getByRole('article')).toHaveCount(1)
   await page.getByRole('button', { name: 'Close heritage panel' }).click()
 
-  // What was written is still there.
+  // What was written is still there. Now the photo arrives, and the line breaks before it joins the text.
   await page.getByRole('button', { name: 'Share a memory' }).first().click()
   await expect(form.getByLabel('Title')).toHaveValue('The old bakery')
   await form.getByRole('checkbox').check()
+  await page.route('**/rpc/tav_heritage_attach', (route) => route.abort(), { times: 1 })
+  await form.getByRole('button', { name: 'Send for review' }).click()
+  await expect(form.getByText(sentence)).toBeVisible()
   await form.getByRole('button', { name: 'Send for review' }).click()
   await expect(form.getByRole('heading', { name: 'Thank you' })).toBeVisible()
   expect(await stored()).toEqual([{ photo: '.jpg', type: 'image/jpeg' }])

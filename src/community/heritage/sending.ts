@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { placeFor, upload } from './data'
+import { NOT_UPLOADED, placeFor, upload } from './data'
 import { prepared, WrongFile } from './prepare'
 import { change } from './record'
 
@@ -42,8 +42,6 @@ export async function deliverFile(entry: string, file: File, words: string): Pro
   one.hasArrived = true
   return one.path
 }
-const NOT_UPLOADED =
-  'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
 
 function onProgress(share: number): void {
   const { travelling } = sending
