@@ -34,6 +34,10 @@ test('moderators introduce themselves to each other, and others read only that i
   await laraba.getByRole('button', { name: 'Review and publish introduction' }).click()
   await expect(laraba.getByText('Your introduction is ready.')).toBeVisible()
   await laraba.getByRole('button', { name: 'Publish post' }).click()
+  await expect(laraba.getByText('Post published')).toBeVisible()
+  await laraba.goto('/#professional-network')
+  await expect(laraba.getByRole('button', { name: 'My introduction' })).toBeVisible()
+  await expect(laraba.getByText('Your introduction is ready.')).toHaveCount(0)
 
   await morayo.goto('/#professional-network')
   await expect(morayo.getByText('1 professional found')).toBeVisible()

@@ -44,6 +44,12 @@ async function ask(peer: string, control: HTMLElement): Promise<void> {
 
 export default {
   draw: { professional: drawNetwork },
+  // Whoever comes back has published the introduction, or has not.
+  leave: {
+    professional() {
+      network.status = ''
+    },
+  },
   taps: {
     'data-pn-signin': signIn,
     'data-pn-join': join,
