@@ -16,6 +16,9 @@ interface Room extends Record<string, unknown> {
 /** One step of the room, as SQL. */
 const step = (action: string, data: object = {}, target: string | null = room) =>
   `select tav_ground('${action}', ${target && `'${target}'`}, '${JSON.stringify(data).replaceAll("'", "''")}') as room`
+/** Opens a room under this id. */
+const create = (id: string) =>
+  `select tav_ground('create', null, '${JSON.stringify({ ...yes, kind: 'work' })}', '${id}') as room`
 const refer = (action: string, ref: string | null = null, data: object = {}) =>
   `select tav_ground_referral('${action}', '${room}', ${ref && `'${ref}'`}, '${JSON.stringify(data)}') as answer`
 const does = async (who: string, statement: string) =>
@@ -63,34 +66,21 @@ afterAll(() => town.close())
 
 // What was done already is no mistake, and changes nothing: an answer may have got lost.
 const done = { confirm: 'ada', statement: 'ada, bola' }
+/** They know each other, and one of them may have told their side. */
+const met = { ...done, read: 'ada, bola', withdraw: 'ada, bola' }
 /** Both have told their side. */
-const told = {
-  ...{ ...done, read: 'ada, bola', review: 'ada, bola', request: 'ada, bola' },
-  ...{ plan: 'ada, bola', withdraw: 'ada, bola' },
-}
+const told = { ...met, review: 'ada, bola', request: 'ada, bola', plan: 'ada, bola' }
 
 /** The life of a room: what leads to each state, and who may do what there. Nobody may do what is not named. */
 const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<Step, string>>][] = [
-  [
-    'opened',
-    () =>
-      does(
-        'ada',
-        `select tav_ground('create', null, '{"kind": "borrowed", "consent": true, "neutral": true}', '${room}')`,
-      ),
-    { read: 'ada', reject: 'ada', withdraw: 'ada' },
-  ],
+  ['opened', () => does('ada', create(room)), { read: 'ada', reject: 'ada', withdraw: 'ada' }],
   [
     'joined',
     async () => does('bola', steps.join((await does('ada', steps.read())).invite_code)),
     { read: 'ada, bola', confirm: 'ada', reject: 'ada', withdraw: 'ada, bola' },
   ],
-  ['confirmed', () => does('ada', steps.confirm()), { ...done, read: 'ada, bola', withdraw: 'ada, bola' }],
-  [
-    'told by one',
-    () => does('ada', steps.statement()),
-    { ...done, read: 'ada, bola', withdraw: 'ada, bola' },
-  ],
+  ['confirmed', () => does('ada', steps.confirm()), met],
+  ['told by one', () => does('ada', steps.statement()), met],
   ['told by both', () => does('bola', steps.statement()), told],
   ['one asks for help', () => does('ada', steps.request()), told],
   ['both ask for help', () => does('bola', steps.request()), { ...told, claim: 'helper, moderator, owner' }],
@@ -128,10 +118,7 @@ test.each(life)('who may do what in a room that is %s', async (_, into, may) => 
 /** Brings another room to where both have told their side, or may begin to. */
 async function openRoom(upTo: 'confirmed' | 'told', id: string = crypto.randomUUID()) {
   const at = (statement: string) => statement.replaceAll(room, id)
-  await does(
-    'ada',
-    `select tav_ground('create', null, '{"kind": "work", "consent": true, "neutral": true}', '${id}')`,
-  )
+  await does('ada', create(id))
   await does('bola', steps.join((await does('ada', at(steps.read()))).invite_code))
   await does('ada', at(steps.confirm()))
   if (upTo === 'confirmed') return at
@@ -150,10 +137,9 @@ test('an account stays hidden until the other is there, and a replaced code open
   expect(await does('bola', at(steps.statement()))).toMatchObject({ side_a: { account: side().account } })
 
   const other = '95000000-0000-4000-8000-000000000003'
-  const create = `select tav_ground('create', null, '{"kind": "other", "consent": true, "neutral": true}', '${other}') as room`
-  const { invite_code } = await does('ada', create)
-  expect(await does('ada', create)).toMatchObject({ id: other, invite_code })
-  expect(await town.try(people.bola!, create)).toBe('This room is private.')
+  const { invite_code } = await does('ada', create(other))
+  expect(await does('ada', create(other))).toMatchObject({ id: other, invite_code })
+  expect(await town.try(people.bola!, create(other))).toBe('This room is private.')
   await does('stranger', steps.join(invite_code.toUpperCase().replace(/(.{8})/g, '$1- ')))
   expect(await town.try(people.bola!, steps.join(invite_code))).toMatch('Somebody has already asked')
   await does('ada', steps.reject().replace(room, other))
@@ -234,10 +220,7 @@ test('nobody reads the tables, and a room goes with the account of either', asyn
   const id = '95000000-0000-4000-8000-000000000005'
   const guest = await town.member()
   people.guest = signedIn(guest.id)
-  const { invite_code } = await does(
-    'ada',
-    `select tav_ground('create', null, '{"kind": "work", "consent": true, "neutral": true}', '${id}') as room`,
-  )
+  const { invite_code } = await does('ada', create(id))
   await does('guest', steps.join(invite_code))
   await town.as(people.guest, 'delete from profiles where id = $1', [guest.id])
   expect(await town.try(people.ada!, steps.read().replace(room, id))).toBe('This room is not available.')
