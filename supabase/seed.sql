@@ -49,12 +49,13 @@ insert into people values
   (30, 'Titi Ademulegun',  'titi',      22, 'Soriba', 'not_said', false, 1, '{}'),
   (31, 'Peter Ogunmola',   'peter',     19, 'Ferun',  'man',   false, 18, '{Arts & culture}');
 
--- By number, or by first name.
-create function pg_temp.member(p_number int) returns uuid language sql as $$
+-- By number, as the features' parts of the demo town name them too, or by first name.
+create schema demo;
+create function demo.member(p_number int) returns uuid language sql immutable as $$
   select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
 $$;
 create function pg_temp.member(p_name text) returns uuid language sql as $$
-  select pg_temp.member(number) from people where full_name like p_name || ' %'
+  select demo.member(number) from people where full_name like p_name || ' %'
 $$;
 
 insert into auth.users (
@@ -62,7 +63,7 @@ insert into auth.users (
   confirmation_token, recovery_token, email_change, email_change_token_new
 )
 select
-  '00000000-0000-0000-0000-000000000000', pg_temp.member(number), 'authenticated', 'authenticated',
+  '00000000-0000-0000-0000-000000000000', demo.member(number), 'authenticated', 'authenticated',
   mail || '@arkelo.example', now(), now() - make_interval(days => joined), now(),
   '{"provider": "email", "providers": ["email"]}', '{}', '', '', '', ''
 from people;
@@ -75,7 +76,7 @@ insert into members (
   rules_accepted_at
 )
 select
-  pg_temp.member(number), full_name, '+2348000000' || lpad(number::text, 3, '0'), born, app.age_group(born), quarter, gender,
+  demo.member(number), full_name, '+2348000000' || lpad(number::text, 3, '0'), born, app.age_group(born), quarter, gender,
   case when business is null then 'member' else 'business' end, coalesce(business, ''), now() - make_interval(days => joined)
 from people
 cross join lateral (select (current_date - make_interval(years => age, days => abs(number - 21) * 9))::date as born) birth
@@ -88,7 +89,7 @@ select
   id, split_part(full_name, ' ', 1) || ' ' || left(split_part(full_name, ' ', 2), 1) || '.', quarter, interests,
   case when age >= 18 and number <> 30 then id || '/avatar-' || replace(id::text, '-', '') || '.webp' end,
   verified, now() - make_interval(days => joined)
-from people cross join lateral pg_temp.member(number) as id;
+from people cross join lateral demo.member(number) as id;
 
 select app.set_owner(pg_temp.member('Folake'));
 insert into admins values (pg_temp.member('Kunle'));
@@ -265,12 +266,12 @@ create function pg_temp.chance(p_one text, p_other text) returns int language sq
 $$;
 
 insert into likes (thread_id, user_id, created_at)
-select pg_temp.post(p.number), pg_temp.member(m.number), now() - p.ago * (pg_temp.chance(m.mail, p.title) / 100.0)
+select pg_temp.post(p.number), demo.member(m.number), now() - p.ago * (pg_temp.chance(m.mail, p.title) / 100.0)
 from posts p join people m on m.full_name not like p.who || ' %' and m.number <> 30
 where pg_temp.chance(p.body, m.mail) < p.liked;
 
 insert into app.post_views (thread_id, member_id)
-select pg_temp.post(p.number), pg_temp.member(m.number)
+select pg_temp.post(p.number), demo.member(m.number)
 from posts p join people m on m.full_name not like p.who || ' %'
 where p.number < 28 and pg_temp.chance(p.body, m.mail) < p.liked + 25;
 
@@ -281,7 +282,7 @@ insert into tav_post_reposts (user_id, thread_id, created_at) values
   (pg_temp.member('Bisi'), pg_temp.post(6), now() - interval '7 hours');
 
 insert into tav_member_follows (follower_id, following_id, status, created_at)
-select pg_temp.member(a.number), pg_temp.member(b.number), 'approved', now() - make_interval(days => least(a.joined, b.joined) / 2)
+select demo.member(a.number), demo.member(b.number), 'approved', now() - make_interval(days => least(a.joined, b.joined) / 2)
 from people a join people b on a.number <> b.number and 27 not in (a.number, b.number) and 30 not in (a.number, b.number)
 where pg_temp.chance(a.mail, b.mail) < case when b.verified then 34 else 12 end;
 -- Two requests wait for Bisi.
@@ -322,5 +323,5 @@ insert into mod_log (actor_id, action, target_user, details, created_at) values
 
 drop table people, posts, comments;
 drop function
-  pg_temp.member(int), pg_temp.member(text), pg_temp.post(int), pg_temp.comment(int), pg_temp.authenticator_key(),
+  pg_temp.member(text), pg_temp.post(int), pg_temp.comment(int), pg_temp.authenticator_key(),
   pg_temp.chance(text, text);

@@ -1,11 +1,7 @@
 -- Who in town does what.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into app.artisans (user_id, business_name, trade, other_work, address, experience_years, description, availability, created_at)
-select pg_temp.member(member), name, trade, other, address, years, description, available, now() - age * interval '1 day'
+select demo.member(member), name, trade, other, address, years, description, available, now() - age * interval '1 day'
 from (values
   (9, 'Sade''s Fabrics', 'Tailor', '', 'Soriba road, beside the bakery', 14, 'School uniforms, wedding clothes and repairs.', 'Monday to Saturday', 12),
   (13, 'The loom at Ferun', 'Other work', 'Weaver', 'Ferun', 30, 'Aṣọ òkè and cloth for every day, woven by hand.', '', 30),

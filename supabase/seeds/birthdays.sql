@@ -5,4 +5,4 @@ select id, extract(day from born), extract(month from born), true
 from (
   values (21, app.lagos_day()), (7, app.lagos_day() + 40)
 ) sharing (number, born)
-join profiles on id = ('00000000-0000-4000-8000-' || lpad(number::text, 12, '0'))::uuid;
+join profiles on id = demo.member(number);

@@ -1,8 +1,5 @@
 -- What members of the demo town write to each other: private chats, and groups of their own.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
 create or replace function pg_temp.chat(p_number int) returns uuid language sql as $$
   select ('40000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
 $$;
@@ -18,16 +15,16 @@ insert into circles values
 
 insert into app.chats (id, pair, last_at)
 select pg_temp.chat(number),
-  array[least(pg_temp.member(one), pg_temp.member(other)), greatest(pg_temp.member(one), pg_temp.member(other))], now() - interval '5 days'
+  array[least(demo.member(one), demo.member(other)), greatest(demo.member(one), demo.member(other))], now() - interval '5 days'
 from talks
 union all
 select pg_temp.chat(number), null, now() - interval '5 days' from circles;
 
 insert into app.member_groups (id, name, description, colour, owner_id)
-select pg_temp.chat(number), name, description, colour, pg_temp.member(owner) from circles;
+select pg_temp.chat(number), name, description, colour, demo.member(owner) from circles;
 
 insert into app.chat_places (chat_id, member_id, status, since)
-select pg_temp.chat(number), pg_temp.member(person), status, now() - interval '5 days'
+select pg_temp.chat(number), demo.member(person), status, now() - interval '5 days'
 from (
   select number, one, 'joined' from talks
   union all select number, other, case when answered then 'joined' else 'invited' end from talks
@@ -37,7 +34,7 @@ from (
 ) places (number, person, status);
 
 insert into app.messages (chat_id, author_id, body, created_at, changed_at, reactions)
-select pg_temp.chat(number), pg_temp.member(author), body, at, at, case when liked is null then '{}' else jsonb_build_object(pg_temp.member(liked), '❤️') end
+select pg_temp.chat(number), demo.member(author), body, at, at, case when liked is null then '{}' else jsonb_build_object(demo.member(liked), '❤️') end
 from (values
   (1, 11, 1500, null, 'Good evening from Toronto! Did the parcel reach Soriba?'),
   (1, 1, 1490, 11, 'It came this morning. Mama is already wearing the wrapper.'),

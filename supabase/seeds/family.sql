@@ -4,7 +4,7 @@ insert into family_profiles (
   user_id, family_surname, mother_maiden_name, ancestral_compound, grandfather_name, ancestral_quarter, country_of_residence,
   discoverable
 )
-select ('00000000-0000-4000-8000-' || lpad(number::text, 12, '0'))::uuid, surname, mother, compound, grandfather, quarter, country, true
+select demo.member(number), surname, mother, compound, grandfather, quarter, country, true
 from (
   values
     (1, 'Adéyẹmọ', 'Balarinwa', 'Ilé Alágbẹ̀dẹ', 'Josiah Adéyẹmọ', 'Soriba', 'Nigeria'),
@@ -13,4 +13,4 @@ from (
 ) family (number, surname, mother, compound, grandfather, quarter, country);
 
 insert into family_relationships (requester_id, relative_id) values
-  ('00000000-0000-4000-8000-000000000013', '00000000-0000-4000-8000-000000000001');
+  (demo.member(13), demo.member(1));

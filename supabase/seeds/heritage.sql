@@ -1,14 +1,10 @@
 -- What the demo town's members have told: a road then and now, a song, and a word that waits for an editor.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into app.heritage_entries (
   id, author_id, title, category, account_type, year, date_note, status, source_name, credit, body, created_at, media
 )
 select
-  ('94000000-0000-4000-8000-' || lpad(number::text, 12, '0'))::uuid, pg_temp.member(author), title, category, account, year,
+  ('94000000-0000-4000-8000-' || lpad(number::text, 12, '0'))::uuid, demo.member(author), title, category, account, year,
   date_note, status, source, credit, body, now() - age, media
 from (values
   (1, 23, 'The market road', 'then-now', 'documented', 1962, 'First photo from 1962', 'published',
@@ -16,9 +12,9 @@ from (values
    'I walked here with a tray on my head before there was a culvert. In the rains we carried the little ones across. Now the trucks come up, and I still greet the palm tree.',
    interval '2 days', jsonb_build_array(
      jsonb_build_object('kind', 'image', 'alt', 'The road to the market · first / then',
-       'path', pg_temp.member(23) || '/94000000-0000-4000-8000-000000000001/95000000-0000-4000-8000-000000000001.webp'),
+       'path', demo.member(23) || '/94000000-0000-4000-8000-000000000001/95000000-0000-4000-8000-000000000001.webp'),
      jsonb_build_object('kind', 'image', 'alt', 'The road to the market · second / now',
-       'path', pg_temp.member(23) || '/94000000-0000-4000-8000-000000000001/95000000-0000-4000-8000-000000000002.webp'))),
+       'path', demo.member(23) || '/94000000-0000-4000-8000-000000000001/95000000-0000-4000-8000-000000000002.webp'))),
   (2, 8, 'Oríkì of the first rain', 'oriki', 'oral', null, 'Heard as a child', 'published',
    'Sample text for a demo town; told by Baba Josiah', 'Baba Josiah',
    'You who come late and are still greeted. You who knock on every roof and enter no house. Wash the hill, leave the seed. My grandfather said it with his hat in his hand.',
@@ -30,4 +26,4 @@ from (values
 ) told (number, author, title, category, account, year, date_note, status, source, credit, body, age, media);
 
 insert into tav_heritage_reports (user_id, entry_id, reason)
-values (pg_temp.member(4), '94000000-0000-4000-8000-000000000001', 'The culvert came a year later. I carried the stones.');
+values (demo.member(4), '94000000-0000-4000-8000-000000000001', 'The culvert came a year later. I carried the stones.');

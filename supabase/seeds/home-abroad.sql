@@ -1,13 +1,9 @@
 -- Who has introduced themselves, what they say in their groups, and what is on the board.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into app.home_abroad_members (
   member_id, enabled, side, circle, introduction, country, teach, learn, timezone, availability, joined_at
 )
-select pg_temp.member(number), true, side, circle, about, country, teach, learn, zone, free, now() - age * interval '1 day'
+select demo.member(number), true, side, circle, about, country, teach, learn, zone, free, now() - age * interval '1 day'
 from (values
   (8, 'arkelo', 'heritage', 'I know the names of the hills, and who gave them.', '', 'Proverbs and praise names', 'Typing with two fingers',
    'Africa/Lagos', 'weekdays', 40),
@@ -21,7 +17,7 @@ from (values
 ) known (number, side, circle, about, country, teach, learn, zone, free, age);
 
 insert into app.home_abroad_messages (id, circle, author_id, created_at, body)
-select gen_random_uuid(), 'heritage', pg_temp.member(who), now() - ago::interval, body
+select gen_random_uuid(), 'heritage', demo.member(who), now() - ago::interval, body
 from (values
   (11, '2 days 3 hours', 'My daughter asks why the drum is called mother. What do I tell her?'),
   (8, '2 days 1 hour', 'Because the others answer when it calls.'),
@@ -29,7 +25,7 @@ from (values
 ) said (who, ago, body);
 
 insert into threads (author_id, created_at, last_activity_at, title, body)
-select pg_temp.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body
+select demo.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body
 from (values
   (10, 9, '[Home & Abroad] Visit: ' || to_char(now() + interval '1 month', 'YYYY-MM') || ' · A talk about running a small shop',
    'Coming home in: ' || to_char(now() + interval '1 month', 'YYYY-MM') || E'\nI can help with: A talk about running a small shop\n\n'

@@ -1,14 +1,10 @@
 -- What the town buys and sells.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into tav_market_items (
   seller_id, trade, category, title, quantity, unit, price, condition, location, details, business_name, phone, images, created_at
 )
-select pg_temp.member(seller), trade, category, title, quantity, unit, price, condition, location, details, business, phone,
-  case when photo = '' then '{}' else array[pg_temp.member(seller) || '/' || photo] end, now() - age * interval '1 hour'
+select demo.member(seller), trade, category, title, quantity, unit, price, condition, location, details, business, phone,
+  case when photo = '' then '{}' else array[demo.member(seller) || '/' || photo] end, now() - age * interval '1 hour'
 from (values
   (9, 'sell', 'fashion', 'Aṣọ òkè for a wedding', 6, 'piece', 18000, 'New', 'Soriba', 'Sewn to your measure in a week.', 'Sade''s Fabrics', '', 'tailor.webp', 3),
   (13, 'sell', 'fashion', 'Hand-woven cloth', 12, 'bundle', 9500, 'New', 'Ferun', 'Blue, white and gold. Come and choose.', '', '', 'weaving.webp', 9),
@@ -22,9 +18,9 @@ insert into tav_market_items (
   seller_id, trade, category, title, quantity, minimum_order, unit, currency, price, condition, location, details,
   business_name, international, export_details, images, created_at
 ) values (
-  pg_temp.member(4), 'sell', 'cocoa', 'Dry cocoa beans', 4, 0.5, 'tonne', 'USD', 3100, 'Dry fermented beans', 'Arkelo',
+  demo.member(4), 'sell', 'cocoa', 'Dry cocoa beans', 4, 0.5, 'tonne', 'USD', 3100, 'Dry fermented beans', 'Arkelo',
   'Dried on raised beds for eight days.', 'Akinlade Farm', true,
   '{"origin": "Arkelo, Ondo State, Nigeria", "specification": "Fermented six days, moisture 7 %", "packing": "64 kg bags",
     "supply": "Monthly from October to March", "delivery": "From the store at Meleku", "documents": "Phytosanitary certificate"}',
-  array[pg_temp.member(4) || '/cocoa-drying.webp', pg_temp.member(4) || '/cocoa-pods.webp'], now() - interval '6 hours'
+  array[demo.member(4) || '/cocoa-drying.webp', demo.member(4) || '/cocoa-pods.webp'], now() - interval '6 hours'
 );

@@ -1,9 +1,5 @@
 -- The town's businesses, who helps the moderators, and what its editors have written.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into sponsors (name, tagline, link_url, placement, starts_on, ends_on, created_at)
 select name, tagline, link, placement, app.lagos_day() + starts, app.lagos_day() + ends, now() + starts * interval '1 day'
 from (values
@@ -22,12 +18,12 @@ insert into ad_requests (business, contact_name, phone, weeks, preferred_start, 
    E'[TavroBusiness:service:cocoa-partner] Cocoa supplier introductions | Free\nTwelve bags a month, dried well.', now() - interval '2 days');
 
 insert into app.staff_access (member_id, title, duties, accepted_at, expires_at) values
-  (pg_temp.member(12), 'Learning & opportunities', '{opportunities}', now() - interval '20 days', now() + interval '70 days'),
-  (pg_temp.member(15), 'Posts assistant', '{content}', null, now() + interval '30 days');
+  (demo.member(12), 'Learning & opportunities', '{opportunities}', now() - interval '20 days', now() + interval '70 days'),
+  (demo.member(15), 'Posts assistant', '{content}', null, now() + interval '30 days');
 insert into app.staff_activity (actor_id, action, scope, member_id, created_at) values
-  (pg_temp.member(3), 'assigned', 'opportunities', pg_temp.member(12), now() - interval '21 days'),
-  (pg_temp.member(12), 'accepted', 'own duties', pg_temp.member(12), now() - interval '20 days'),
-  (pg_temp.member(3), 'assigned', 'content', pg_temp.member(15), now() - interval '1 hour');
+  (demo.member(3), 'assigned', 'opportunities', demo.member(12), now() - interval '21 days'),
+  (demo.member(12), 'accepted', 'own duties', demo.member(12), now() - interval '20 days'),
+  (demo.member(3), 'assigned', 'content', demo.member(15), now() - interval '1 hour');
 
 insert into app.opportunities (
   id, name, agency, url, source, category, region, benefit, who, steps, note, status, deadline, checked

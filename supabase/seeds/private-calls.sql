@@ -10,8 +10,8 @@ with called as (
   select chats.id, a.id, at, case when answered then at + interval '9 seconds' end,
     at + make_interval(secs => 9 + coalesce(seconds, 36))
   from rung
-  cross join lateral (select ('00000000-0000-4000-8000-' || lpad(caller::text, 12, '0'))::uuid as id) a
-  cross join lateral (select ('00000000-0000-4000-8000-' || lpad(other::text, 12, '0'))::uuid as id) b
+  cross join lateral (select demo.member(caller) as id) a
+  cross join lateral (select demo.member(other) as id) b
   cross join lateral (select now() - make_interval(mins => minutes) as at) moment
   join app.chats on pair = array[least(a.id, b.id), greatest(a.id, b.id)]
   returning *

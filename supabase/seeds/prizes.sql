@@ -1,10 +1,6 @@
 -- What the demo town plays for: a challenge with entries and votes, last month's winners, and a neighbour who was
 -- brought along. The member's own prize still waits for bank details.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 -- The last Monday on which it was eight o'clock already.
 insert into challenges (id, title, description, rules, entry_type, starts_on, ends_on)
 select
@@ -19,7 +15,7 @@ cross join lateral (select app.week_of(app.lagos_day(now() - interval '8 hours')
 insert into challenge_entries (id, challenge_id, author_id, body, created_at)
 select
   ('32100000-0000-4000-8000-0000000000' || lpad(number::text, 2, '0'))::uuid, ('32000000-0000-4000-8000-00000000000' || n)::uuid,
-  pg_temp.member(author), body, opens_at + number * interval '5 minutes'
+  demo.member(author), body, opens_at + number * interval '5 minutes'
 from (values
   (1, 1, 8, 'Àgbà kì í wà lọ́jà kí orí ọmọ tuntun wọ́. An elder does not sit in the market and let a baby’s head hang. My father said it whenever somebody looked away.'),
   (2, 1, 5, '“The pot that cooks for many is never small.” My mother, each Sunday, over the same pot.'),
@@ -31,21 +27,21 @@ from (values
 join challenges on id = ('32000000-0000-4000-8000-00000000000' || n)::uuid;
 
 insert into challenge_votes (challenge_id, voter_id, entry_id)
-select challenge_id, pg_temp.member(voter), entry.id
+select challenge_id, demo.member(voter), entry.id
 from (values (1, 4), (1, 6), (2, 7), (4, 9), (4, 12), (5, 15)) as votes (number, voter)
 join challenge_entries entry on entry.id = ('32100000-0000-4000-8000-0000000000' || lpad(number::text, 2, '0'))::uuid;
 
 insert into challenge_awards (challenge_id, user_id, place, points) values
-  ('32000000-0000-4000-8000-000000000002', pg_temp.member(13), 1, 30),
-  ('32000000-0000-4000-8000-000000000002', pg_temp.member(14), 2, 20),
-  ('32000000-0000-4000-8000-000000000002', pg_temp.member(21), 0, 3);
+  ('32000000-0000-4000-8000-000000000002', demo.member(13), 1, 30),
+  ('32000000-0000-4000-8000-000000000002', demo.member(14), 2, 20),
+  ('32000000-0000-4000-8000-000000000002', demo.member(21), 0, 3);
 update challenges set winners_confirmed_at = closes_at + interval '1 hour' where id = '32000000-0000-4000-8000-000000000002';
 
 insert into prize_runs (month, ran_at, summary)
 select month, (month + interval '1 month 5 minutes') at time zone 'Africa/Lagos', 'Picked when the demo town was made.'
 from (select app.last_month() as month) last;
 insert into app.payouts (month, place, amount, user_id, score)
-select app.last_month(), place, amount, pg_temp.member((array[13, 1, 7])[place]), 300 - 40 * place from prize_settings;
+select app.last_month(), place, amount, demo.member((array[13, 1, 7])[place]), 300 - 40 * place from prize_settings;
 
-insert into app.referral_codes (member_id) values (pg_temp.member(1));
-insert into app.referrals (invitee_id, inviter_id, created_at) values (pg_temp.member(30), pg_temp.member(1), now());
+insert into app.referral_codes (member_id) values (demo.member(1));
+insert into app.referrals (invitee_id, inviter_id, created_at) values (demo.member(30), demo.member(1), now());

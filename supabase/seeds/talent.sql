@@ -1,12 +1,8 @@
 -- What members can do: showcases, and introductions in the professional network.
 
-create or replace function pg_temp.member(p_number int) returns uuid language sql as $$
-  select ('00000000-0000-4000-8000-' || lpad(p_number::text, 12, '0'))::uuid
-$$;
-
 insert into threads (author_id, created_at, last_activity_at, title, body, images)
-select pg_temp.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body,
-  array(select pg_temp.member(who) || '/' || picture from unnest(pictures) picture)
+select demo.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body,
+  array(select demo.member(who) || '/' || picture from unnest(pictures) picture)
 from (values
   (13, 9, '{cloth-line.webp,weaving.webp}'::text[], '[Arkelo Talent] Indigo cloth, dyed and woven by hand',
    E'Talent: Crafts & handwork\nBased in: Arkelo\nAvailable for: I can teach this skill\n\nFifty years at the same loom. It has learned a lot.'),
