@@ -75,7 +75,7 @@ create table public.family_relationships (
   status       text not null default 'pending' check (status in ('pending', 'accepted', 'declined')),
   created_at   timestamptz not null default now()
 );
-create unique index on public.family_relationships (least(requester_id, relative_id), greatest(requester_id, relative_id));
+create unique index on public.family_relationships (app.pair_of(requester_id, relative_id));
 create index on public.family_relationships (requester_id);
 create index on public.family_relationships (relative_id);
 alter table public.family_relationships enable row level security;
@@ -88,6 +88,8 @@ grant select (id, status) on public.family_relationships to authenticated;
 create policy "members ask" on public.family_relationships for insert to authenticated
   with check (requester_id = (select auth.uid()) and status = 'pending' and (select app.can_write()));
 grant insert (requester_id, relative_id, relationship) on public.family_relationships to authenticated;
+-- Whoever writes a row also keeps its index.
+grant execute on function app.pair_of to authenticated;
 
 create policy "the relative answers" on public.family_relationships for update to authenticated
   using (relative_id = (select auth.uid()) and status = 'pending' and (select app.can_write()))
@@ -115,6 +117,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.require_write();
   relative uuid;
+  two uuid[];
 begin
   perform app.keep_pace('family requests', 30, '1 minute');
   if new.requester_id is distinct from me then
@@ -131,12 +134,9 @@ begin
     raise exception 'This possible relative can no longer be found. Search again.';
   end if;
   -- Both may ask each other in the same moment.
-  perform pg_advisory_xact_lock(hashtextextended('family ' || least(me, relative) || greatest(me, relative), 0));
-  if exists (
-    select from family_relationships
-    where least(requester_id, relative_id) = least(me, relative)
-      and greatest(requester_id, relative_id) = greatest(me, relative)
-  ) then
+  two := app.pair_of(me, relative);
+  perform pg_advisory_xact_lock(hashtextextended('family ' || two::text, 0));
+  if exists (select from family_relationships where app.pair_of(requester_id, relative_id) = two) then
     raise exception 'This is a duplicate: there is a request between you already.';
   end if;
   new.relative_id := relative;
@@ -177,9 +177,8 @@ begin
     from family_names mine join family_names other using (field, name)
     where mine.member_id = me and other.member_id <> me
       and not exists (
-        select from family_relationships r
-        where least(r.requester_id, r.relative_id) = least(me, other.member_id)
-          and greatest(r.requester_id, r.relative_id) = greatest(me, other.member_id)
+        select from family_relationships
+        where app.pair_of(requester_id, relative_id) = app.pair_of(me, other.member_id)
       )
     group by other.member_id, mine.filled, other.filled
     order by score desc, md5(me::text || other.member_id)
@@ -215,7 +214,7 @@ returns table (id uuid, other_id uuid, other_name text, country text)
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select r.id, other.id, other.display_name, nullif(f.country_of_residence, '')
   from family_relationships r
-    join profiles other on other.id = case when r.relative_id = auth.uid() then r.requester_id else r.relative_id end
+    join profiles other on other.id = app.other_of(array[r.requester_id, r.relative_id], auth.uid())
     left join family_profiles f on f.user_id = other.id
   where r.status = 'accepted' and auth.uid() in (r.requester_id, r.relative_id)
   order by other.display_name collate "und-x-icu", r.id
