@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../tests/support/accessible'
 import { planClass, plays } from '../../tests/support/live-class'
+import { askForCode, codeFor } from '../../tests/support/sign-in'
 import { expect, type JourneyTown, type Member, test } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
@@ -9,12 +10,8 @@ const openLive = async (page: Page) => {
 }
 
 async function signInByCode(page: Page, town: JourneyTown, { email }: Member) {
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
-  const code = page.getByLabel('Sign-in code from the email')
-  await expect(code).toBeFocused()
-  const mail = (await town.outbox()).find(({ to }) => to === email)
-  await code.fill(/\b\d{6}\b/.exec(mail!.text)![0])
+  await askForCode(page, email)
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, email))
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
 

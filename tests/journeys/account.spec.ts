@@ -1,18 +1,9 @@
 import type { Page } from '@playwright/test'
 import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
-
-const codeFor = async (town: JourneyTown, email: string) => {
-  const mail = (await town.outbox()).find((one) => one.to === email)
-  return /\b\d{6}\b/.exec(mail?.text ?? '')?.[0] ?? ''
-}
-
-async function askForCode(page: Page, email: string) {
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
-  await expect(page.getByLabel('Sign-in code from the email')).toBeFocused()
-}
+import { gate } from '../support/gate.ts'
+import { askForCode, codeFor } from '../support/sign-in.ts'
+import { expect, type Member, test } from '../support/town.ts'
 
 async function fillDetails(page: Page, born: string) {
   await page.getByLabel('First name').fill('mary ann')
@@ -98,12 +89,9 @@ test('a name changed while the details are saved is not lost behind the photo', 
   memberPage,
 }) => {
   const page = await memberPage(await town.member({ registered: false }))
-  let answer = () => {}
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve
-  })
+  const answer = gate()
   await page.route('**/rest/v1/members*', async (route) => {
-    if (route.request().method() === 'POST') await answered
+    if (route.request().method() === 'POST') await answer.opened
     await route.continue()
   })
   await page.goto('/')
@@ -111,7 +99,7 @@ test('a name changed while the details are saved is not lost behind the photo', 
   await fillDetails(page, yearsAgo(34))
   await page.getByRole('button', { name: 'Save details & continue' }).click()
   await page.getByLabel('First name').fill('Marietta')
-  answer()
+  answer.open()
   await expect(page.locator('#registerLede')).toHaveText(/^Your details are saved. Add your profile photo/)
   await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
   await page.getByRole('button', { name: 'Save photo' }).click()

@@ -3,6 +3,7 @@ import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
 import { shot } from '../../../tests/support/shot.ts'
+import { codeFor } from '../../../tests/support/sign-in.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -252,10 +253,9 @@ test('an invitation leads through the sign-in by code as well, and another accou
   await page.goto('/?review=95000000-0000-4000-8000-00000000abcd')
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
   await press(page, 'Email me a sign-in link')
-  const code = async () =>
-    /\b\d{6}\b/.exec((await town.outbox()).find(({ to }) => to === email)?.text ?? '')?.[0]
+  const code = () => codeFor(town, email)
   await expect.poll(code).toBeTruthy()
-  await page.getByLabel('Sign-in code from the email').fill((await code())!)
+  await page.getByLabel('Sign-in code from the email').fill(await code())
   await page.keyboard.press('Enter')
   const card = page.locator('#groundReviewerInvitation')
   await expect(card).toContainText('This invitation is for another e-mail address.')

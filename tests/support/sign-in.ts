@@ -1,0 +1,15 @@
+import type { Page } from '@playwright/test'
+import { expect, type JourneyTown } from './town.ts'
+
+// The way in that every member takes: a code by e-mail.
+
+export async function askForCode(page: Page, email: string): Promise<void> {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
+  await expect(page.getByLabel('Sign-in code from the email')).toBeFocused()
+}
+
+export async function codeFor(town: JourneyTown, email: string): Promise<string> {
+  const mail = (await town.outbox()).find((one) => one.to === email)
+  return /\b\d{6}\b/.exec(mail?.text ?? '')?.[0] ?? ''
+}
