@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { openTools } from '../support/moderator-tools.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
 const publish = async (town: JourneyTown, author: Member, body: string) => {
@@ -14,20 +15,15 @@ const say = async (town: JourneyTown, author: Member, post: string, body: string
   town.sql('insert into replies (thread_id, body, author_id) values ($1, $2, $3)', [post, body, author.id])
 
 /** The moderator's tools in the header's menu, which stays open. */
-async function openTools(page: Page) {
-  await page.goto('/')
-  await page.getByRole('button', { name: 'Open categories' }).click()
-  await page.getByText('Moderator tools').first().click()
-  return page.getByRole('navigation', { name: 'All categories' })
-}
-
 async function openReview(page: Page) {
+  await page.goto('/')
   const tools = await openTools(page)
   await tools.getByRole('button', { name: /^Reports & review/ }).click()
   await expect(page.getByRole('heading', { name: 'Reports & review' })).toBeVisible()
 }
 
 async function openMembers(page: Page) {
+  await page.goto('/')
   const tools = await openTools(page)
   await tools.getByRole('button', { name: /^Members/ }).click()
   await expect(page.getByRole('heading', { name: 'Registered members' })).toBeVisible()
@@ -49,6 +45,7 @@ test('a reported comment reaches an open moderator page, is hidden and leaves th
   const post = await publish(town, await town.member(), 'Who has seen my goat?')
   await say(town, rude, post, 'Your goat is better off without you.')
   const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/')
   const tools = await openTools(moderator)
   const entry = tools.getByRole('button', { name: /^Reports & review/ })
   const before = Number((await entry.innerText()).replace(/\D/g, ''))

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { openTools } from '../support/moderator-tools.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
 /** The rooms lie behind the chats; here they are brought to light. */
@@ -74,9 +75,7 @@ test('two neighbours join their room and talk, and a moderator pauses one of the
 
   await kunle.getByRole('button', { name: 'Back to all groups' }).click()
   await expect(kunle.getByRole('heading', { name: 'Location rooms' })).toBeVisible()
-  await kunle.getByRole('button', { name: 'Open categories' }).click()
-  await kunle.getByText('Moderator tools').first().click()
-  await kunle.getByRole('button', { name: /^Members/ }).click()
+  await (await openTools(kunle)).getByRole('button', { name: /^Members/ }).click()
   const row = kunle.getByRole('row').filter({ hasText: 'Chat paused until' })
   await expect(row).toContainText('Tunde')
   await row.getByRole('button', { name: 'Unmute chat' }).click()

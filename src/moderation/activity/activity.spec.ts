@@ -1,4 +1,5 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { openTools } from '../../../tests/support/moderator-tools.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 test('a moderator sees how the town is doing, and finds who did what', async ({ town, memberPage }) => {
@@ -18,12 +19,7 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
 
   const page = await memberPage(moderator)
   await page.goto('/')
-  await page.getByRole('button', { name: 'Open categories' }).click()
-  await page.getByText('Moderator tools').first().click()
-  await page
-    .getByRole('navigation', { name: 'All categories' })
-    .getByRole('button', { name: 'Activity' })
-    .click()
+  await (await openTools(page)).getByRole('button', { name: 'Activity' }).click()
   await expect(page.getByRole('heading', { name: 'Activity', exact: true })).toBeVisible()
   await expect(page.locator('#actPosts')).toContainText('Yam festival')
   await expectAccessible(page, '#activityView')
@@ -62,12 +58,7 @@ test('who took part most last month wears the badge', async ({ town, memberPage 
   const post = page.getByRole('article').filter({ hasText: 'Harvest songs' })
   await expect(post).toBeVisible()
   await expect(post).not.toContainText('Ọmọ Tavro')
-  await page.getByRole('button', { name: 'Open categories' }).click()
-  await page.getByText('Moderator tools').first().click()
-  await page
-    .getByRole('navigation', { name: 'All categories' })
-    .getByRole('button', { name: 'Activity' })
-    .click()
+  await (await openTools(page)).getByRole('button', { name: 'Activity' }).click()
   await page.getByRole('button', { name: /^Award last month/ }).click()
   await expect(page.getByText(/^Ọmọ Tavro awarded to \d+ members? for last month$/)).toBeVisible()
   await page.getByRole('button', { name: '← All posts' }).click()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { openTools } from '../../../tests/support/moderator-tools.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/support/town.ts'
 
 const move = (town: JourneyTown, opens: number, closes: number) =>
@@ -134,12 +135,7 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await expect(neighbour.getByText('Thanks. A moderator will review it.')).toBeVisible()
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
-  await moderator.getByRole('button', { name: 'Open categories' }).click()
-  await moderator.getByText('Moderator tools').first().click()
-  await moderator
-    .getByRole('button', { name: /^Reports & review/ })
-    .first()
-    .click()
+  await (await openTools(moderator)).getByRole('button', { name: /^Reports & review/ }).click()
   await moderator.getByRole('button', { name: 'Hide entry' }).click()
   await expect(moderator.getByText('Entry hidden. It no longer counts.')).toBeVisible()
   await expect(moderator.getByRole('button', { name: 'Hide entry' })).toHaveCount(0)

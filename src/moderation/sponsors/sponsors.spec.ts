@@ -1,13 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { openTools } from '../../../tests/support/moderator-tools.ts'
 import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
 
 const openSponsors = async (page: Page) => {
   await page.goto('/')
-  await page.getByRole('button', { name: 'Open categories' }).click()
-  await page.getByText('Moderator tools').first().click()
-  const menu = page.getByRole('navigation', { name: 'All categories' })
-  return menu.getByRole('button', { name: /^Sponsors/ })
+  return (await openTools(page)).getByRole('button', { name: /^Sponsors/ })
 }
 
 test('a business asks for an advert, a moderator schedules it, and everybody sees it', async ({
