@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+import { expect, type JourneyTown, loseAnswers, type Member, test } from '../support/town.ts'
 
 /** Calls a function of the chat as this member, for what a journey only needs as its beginning. */
 async function ask<Answer = string>(town: JourneyTown, member: Member, call: string, values: unknown[]) {
@@ -144,10 +144,7 @@ test('what was typed survives a broken line, and a message whose answer got lost
   // After it: only the answer is lost, and so is what could tell of the message.
   await adas.locator('.tc-form input').setInputFiles('tests/journeys/files/portrait.jpg')
   await adas.route('**/rpc/tav_chat_snapshot', (route) => route.abort())
-  await adas.route('**/rpc/tav_chat_send', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await loseAnswers(adas, '**/rpc/tav_chat_send')
   await send(adas, 'With a picture')
   await expect(bubbles(bolas)).toHaveCount(2)
   await expect(box(adas)).toHaveValue('With a picture')

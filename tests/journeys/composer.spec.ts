@@ -1,7 +1,7 @@
 import { truncate, writeFile } from 'node:fs/promises'
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, test } from '../support/town.ts'
+import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
 
 test('three photos are published, one of them as a story with a caption', async ({ town, memberPage }) => {
   const ada = await town.member()
@@ -190,11 +190,8 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   const page = await memberPage(ada)
   const publish = page.getByRole('button', { name: 'Publish post' })
   // The post arrives, but from then on no answer does.
-  const loseAnswers = async () => {
-    await page.route('**/rest/v1/threads*', async (route) => {
-      if (route.request().method() === 'POST') await route.fetch()
-      await route.abort()
-    })
+  const publishInVain = async () => {
+    await loseAnswers(page, '**/rest/v1/threads*')
     await publish.tap()
     await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible({ timeout: 20_000 })
     await page.unroute('**/rest/v1/threads*')
@@ -203,7 +200,7 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   await compose(page, 'Harvest')
   await choose(page, [await photo(page, 400, 300)])
   await expect(thumbs(page)).toHaveCount(1)
-  await loseAnswers()
+  await publishInVain()
   await publish.tap()
   await expect(page.getByText('Post published')).toBeVisible()
   const posts = await postsBy(town, ada.id)
@@ -212,7 +209,7 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
 
   // What was written since is another post, and the member decides about it.
   await compose(page, 'The rain')
-  await loseAnswers()
+  await publishInVain()
   await details(page).fill('The rain has come')
   await publish.tap()
   await expect(page.getByText(/^Your post was published the first time/)).toBeVisible()

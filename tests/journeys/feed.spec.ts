@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+import { expect, type JourneyTown, loseAnswers, type Member, test } from '../support/town.ts'
 
 interface Post {
   title?: string
@@ -133,10 +133,7 @@ test('a comment that nobody confirmed waits in its field, and leaves it when it 
   const post = await publish(town, await town.member(), { title: 'Who sings on Sunday?' })
   const page = await memberPage(await town.member())
   await page.goto(`/#post-${post}`)
-  await page.route('**/rest/v1/replies*', async (route) => {
-    if (route.request().method() === 'POST') await route.fetch()
-    await route.abort()
-  })
+  await loseAnswers(page, '**/rest/v1/replies*')
   const box = page.getByLabel('Add a comment')
   await box.fill('The youth choir.')
   await page.getByRole('button', { name: 'Post comment' }).click()

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { openTools } from '../support/moderator-tools.ts'
-import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
+import { expect, type JourneyTown, loseAnswers, type Member, test } from '../support/town.ts'
 
 /** The rooms lie behind the chats; here they are brought to light. */
 async function openRooms(page: Page) {
@@ -95,10 +95,7 @@ test('a message whose answer was lost is there once, and what was typed stays un
   await expect(ada.getByRole('heading', { name: 'No messages yet' })).toBeVisible()
 
   // The message arrives, its answer does not, and the question for it neither.
-  await ada.route('**/rest/v1/chat_messages*', async (route) => {
-    if (route.request().method() === 'POST') await route.fetch()
-    await route.abort()
-  })
+  await loseAnswers(ada, '**/rest/v1/chat_messages*')
   await box(ada).fill('The road is open')
   await ada.getByRole('button', { name: 'Send' }).click()
   await expect(ada.getByText('Your message was not sent. Try again.')).toBeVisible()

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible'
-import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
+import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
 
 const openTill = async (page: Page, heading = '1. Choose items') => {
   await page.goto('/')
@@ -146,10 +146,7 @@ test('a sale whose answer is lost is found after a reload', async ({ town, membe
   const member = await keeper(town, 'Emenike')
   const page = await memberPage(member)
   await openTill(page)
-  await page.route('**/tav_pos_v2_checkout', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await loseAnswers(page, '**/tav_pos_v2_checkout')
   await sellLamp(page)
   await expect(page.getByRole('heading', { name: 'Check the previous sale' })).toBeVisible()
   await expect(status(page)).toContainText('Retry the same sale to check whether it was saved.')
