@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
+import { fetchedCode } from '../../../tests/support/fetched-code.ts'
 import { planClass, plays, test } from '../../../tests/support/live-class.ts'
-import { expect } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, type Member } from '../../../tests/support/town.ts'
 
 const dock = (page: Page) => page.getByRole('toolbar', { name: 'Live controls' })
 const control = (page: Page, name: string | RegExp) => dock(page).getByRole('button', { name })
@@ -17,9 +18,7 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await Promise.all([teacher!, speaker!, hearer!].map((page) => page.goto(`/#live-${id}`)))
 
   // Who waits for the class has its room ready before it begins.
-  await speaker!.waitForFunction(() =>
-    performance.getEntriesByType('resource').some(({ name }) => name.includes('/direct-')),
-  )
+  await expect.poll(() => fetchedCode(speaker!)).toContain('direct')
   await teacher!.getByRole('button', { name: 'Go live · Camera & mic' }).click()
   await plays(speaker!, '.lr-main')
   await plays(hearer!, '.lr-main')
@@ -57,6 +56,13 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await expect(hearer!.getByText('Ferment the beans for six days.')).toBeVisible()
   await hearer!.getByRole('button', { name: '← Tavro Live' }).click()
 })
+
+/** A class with one guest, and the pages of both. */
+async function classOfTwo(town: JourneyTown, memberPage: (member: Member) => Promise<Page>) {
+  const [host, guest] = [await town.member(), await town.member()]
+  const id = await planClass(town, host, [guest])
+  return { id, host, guest, teacher: await memberPage(host), member: await memberPage(guest) }
+}
 
 /** The host and the guests come to the class, and it begins. */
 async function begin(id: string, teacher: Page, ...guests: Page[]): Promise<void> {
@@ -114,9 +120,7 @@ async function showPdf(teacher: Page, ...colours: string[]): Promise<void> {
 }
 
 test('guests see the screen and a PDF of the host', async ({ town, memberPage }) => {
-  const [host, guest] = [await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest])
-  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  const { id, teacher, member } = await classOfTwo(town, memberPage)
   await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
@@ -135,9 +139,7 @@ test('guests see the screen and a PDF of the host', async ({ town, memberPage })
 })
 
 test('who comes late sees what the host shows, and the board after it', async ({ town, memberPage }) => {
-  const [host, guest] = [await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest])
-  const [teacher, latecomer] = [await memberPage(host), await memberPage(guest)]
+  const { id, teacher, member: latecomer } = await classOfTwo(town, memberPage)
   await begin(id, teacher)
   await showPdf(teacher, '0 0 1')
   await latecomer.goto(`/#live-${id}`)
@@ -150,9 +152,7 @@ test('who comes late sees what the host shows, and the board after it', async ({
 })
 
 test('a recording holds picture and sound, and guests know that it runs', async ({ town, memberPage }) => {
-  const [host, guest] = [await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest])
-  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  const { id, teacher, member } = await classOfTwo(town, memberPage)
   // The test has nobody to choose a folder.
   await teacher.addInitScript(() => Reflect.deleteProperty(window, 'showSaveFilePicker'))
   await begin(id, teacher, member)
@@ -241,9 +241,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   faults,
 }) => {
   faults.expect(/WebSocket|ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
-  const [host, guest] = [await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest])
-  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  const { id, host, teacher, member } = await classOfTwo(town, memberPage)
   await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
@@ -289,9 +287,7 @@ test('answers that get lost neither end a class nor deny a raised hand', async (
   faults,
 }) => {
   faults.expect(/ERR_FAILED|409 .*live_hands/)
-  const [host, guest] = [await town.member(), await town.member()]
-  const id = await planClass(town, host, [guest])
-  const [teacher, member] = [await memberPage(host), await memberPage(guest)]
+  const { id, guest, teacher, member } = await classOfTwo(town, memberPage)
   await loseAnswers(teacher)
   await loseAnswers(member)
   await begin(id, teacher, member)
@@ -314,9 +310,7 @@ test('a microphone that was only tried goes off when the host leaves the page', 
   town,
   memberPage,
 }) => {
-  const host = await town.member()
-  const id = await planClass(town, host, [])
-  const teacher = await memberPage(host)
+  const { id, teacher } = await classOfTwo(town, memberPage)
   await teacher.goto(`/#live-${id}`)
   // Nobody speaks: the test would go on for a while.
   await teacher.evaluate(() => {
@@ -335,9 +329,7 @@ test('says why a camera or a screen does not start, and Escape leaves the large 
   town,
   memberPage,
 }) => {
-  const host = await town.member()
-  const id = await planClass(town, host, [])
-  const teacher = await memberPage(host)
+  const { id, teacher } = await classOfTwo(town, memberPage)
   await teacher.goto(`/#live-${id}`)
   const fail = (device: 'getUserMedia' | 'getDisplayMedia', name: string) =>
     teacher.evaluate(
