@@ -20,13 +20,15 @@ interface Field {
   /** How many characters, or for a number or date how much. */
   least?: number | string
   most?: number | string
-  /** By how much its arrows change a number. */
-  step?: number
+  /** By how much its arrows change a number; "any" allows fractions. */
+  step?: number | 'any'
   required?: boolean
   /** What stands there cannot be sent. */
   wrong?: boolean
   /** Follows every keystroke, as a search does. */
   typed?: (value: string) => void
+  /** What stands under it: help, or why it cannot be sent. */
+  below?: unknown
 }
 
 /** A labelled field of a form. */
@@ -39,6 +41,7 @@ export function field({
   type = 'text',
   lines,
   typed,
+  below = nothing,
   ...rules
 }: Field) {
   const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
@@ -66,10 +69,10 @@ export function field({
             name=${name}
             type=${type}
             inputmode=${keys ?? nothing}
-            minlength=${(isText && least) || nothing}
-            maxlength=${(isText && most) || nothing}
-            min=${(!isText && least) || nothing}
-            max=${(!isText && most) || nothing}
+            minlength=${(isText ? least : null) ?? nothing}
+            maxlength=${(isText ? most : null) ?? nothing}
+            min=${(isText ? null : least) ?? nothing}
+            max=${(isText ? null : most) ?? nothing}
             step=${step ?? nothing}
             placeholder=${placeholder ?? nothing}
             aria-invalid=${invalid}
@@ -79,6 +82,7 @@ export function field({
             @input=${follow}
           />`
     }
+    ${below}
   </div>`
 }
 

@@ -78,7 +78,7 @@ export function eventForm(isNew: boolean) {
 const forModerators = (values: Typed) => html`
   ${field({
     ...{ name: 'price', id: 'cal-price', label: 'Ticket price (₦)', type: 'number', value: values.price },
-    ...{ least: '0', step: 50, wrong: problem?.field === 'price' },
+    ...{ least: 0, step: 50, wrong: problem?.field === 'price' },
   })}
   <small>Leave 0 for a free event. If you set a price, members pay securely to get a ticket.</small>
   ${tick('published', 'Show it on the calendar now', values.published)}`

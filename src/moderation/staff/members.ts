@@ -145,7 +145,7 @@ function limitsForm(isSuspended: boolean) {
       name,
       label,
       type: 'number',
-      least: '0',
+      least: 0,
       most: highest,
       value: values[name] as string,
       placeholder: 'Blank = no individual cap',

@@ -54,41 +54,24 @@ function take(event: Event): void {
 
 const form = () => {
   const typed = fields.values
-  const text = (
-    name: keyof typeof typed,
-    label: string,
-    rules: object,
-    hint?: string,
-  ) => html`<div class="field">
-    ${field({ name, id: `art-${name}`, label, value: typed[name], most: LONGEST[name], ...rules })}
-    ${hint ? html`<small>${hint}</small>` : nothing}
-  </div>`
+  const text = (name: keyof typeof typed, label: string, rules: object, hint?: string) =>
+    field({
+      ...{ name, id: `art-${name}`, label, value: typed[name], most: LONGEST[name] },
+      ...{ below: hint && html`<small>${hint}</small>`, ...rules },
+    })
   return html`<form id="artisanForm" class="stack" @input=${take} @submit=${save}>
     <p>One listing per member. Share only work you actually do.</p>
     ${text('business_name', 'Your name or business name', {
       ...{ least: 2, required: true, placeholder: 'For example: Sade’s Tailoring' },
     })}
-    <div>
-      ${choice({
-        ...{ name: 'trade', id: 'art-trade', label: 'Type of work', value: typed.trade, required: true },
-        options: [['', 'Choose your type of work'], ...named(KINDS_OF_WORK)],
-      })}
-    </div>
-    <div class="field">
-      <label for="art-years">Years of experience</label>
-      <input
-        id="art-years"
-        name="experience_years"
-        type="number"
-        inputmode="numeric"
-        min="0"
-        max="80"
-        step="1"
-        required
-        placeholder="0 if you are just starting"
-        .value=${typed.experience_years}
-      />
-    </div>
+    ${choice({
+      ...{ name: 'trade', id: 'art-trade', label: 'Type of work', value: typed.trade, required: true },
+      options: [['', 'Choose your type of work'], ...named(KINDS_OF_WORK)],
+    })}
+    ${text('experience_years', 'Years of experience', {
+      ...{ type: 'number', keys: 'numeric', least: 0, most: 80, required: true },
+      placeholder: '0 if you are just starting',
+    })}
     ${
       isOther(typed.trade)
         ? text('other_work', 'Name your work', {

@@ -122,31 +122,14 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
   const why = (name: string) =>
     problem?.field === name ? html`<p class="err-line" role="alert">${problem.message}</p>` : nothing
   const text = (name: keyof Typed, label: string, more: object = {}) =>
-    html`${field({
+    field({
       ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: problem?.field === name },
-      ...{ most: LONGEST[name], ...more },
-    })}${why(name)}`
-  const amount = (
-    name: keyof Typed,
-    label: string,
-    least: number,
-    placeholder?: string,
-  ) => html`<div class="field">
-    <label for="market-${name}">${label}</label>
-    <input
-      id="market-${name}"
-      name=${name}
-      type="number"
-      inputmode="decimal"
-      min=${least}
-      max="1000000000"
-      step="any"
-      placeholder=${placeholder ?? nothing}
-      aria-invalid=${problem?.field === name ? 'true' : nothing}
-      .value=${String(typed[name])}
-    />
-    ${why(name)}
-  </div>`
+      ...{ most: LONGEST[name], below: why(name), ...more },
+    })
+  const amount = (name: keyof Typed, label: string, least: number, placeholder?: string) =>
+    text(name, label, {
+      ...{ type: 'number', keys: 'decimal', least, most: 1_000_000_000, step: 'any', placeholder },
+    })
   const list = (name: keyof Typed, label: string, options: readonly (readonly [string, string])[]) =>
     choice({ name, id: `market-${name}`, label, value: String(typed[name]), options })
 

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { config } from '../../core/config'
 import type { Feature } from '../../core/feature'
 import { addressNow } from '../../core/places'
@@ -84,12 +83,11 @@ const form = ({ checkout, pressed, typed, email, problem, busy }: Paying) => htm
   <form class="stack" novalidate @submit=${pay}>
     <p class="pay-lead"><span class="pay-logo" aria-hidden="true">${checkout.logo}</span>${checkout.lead}</p>
     ${checkout.chips.length ? amounts(checkout, pressed, typed, problem?.field === 'amount') : nothing}
-    <div @input=${({ target }: Event) => change({ email: (target as HTMLInputElement).value })}>
-      ${field({
-        ...{ name: 'email', id: 'payEmail', label: 'Email for your receipt', type: 'email', value: email },
-        ...{ placeholder: 'you@example.com', autocomplete: 'email', wrong: problem?.field === 'email' },
-      })}
-    </div>
+    ${field({
+      ...{ name: 'email', id: 'payEmail', label: 'Email for your receipt', type: 'email', value: email },
+      ...{ placeholder: 'you@example.com', autocomplete: 'email', wrong: problem?.field === 'email' },
+      typed: (email) => change({ email }),
+    })}
     <p class="err-line" role="alert">${problem?.message ?? ''}</p>
     <button class="btn primary" type="submit" data-tavpay="go" ?disabled=${busy}>
       ${busy ? 'Starting secure checkout…' : buttonOf(checkout)}
@@ -112,25 +110,12 @@ function amounts({ chips }: Checkout, pressed: number | null, typed: string, wro
         </button>`,
       )}
     </div>
-    <div class="field">
-      <label for="payAmount">Other amount (₦)</label>
-      <input
-        id="payAmount"
-        name="amount"
-        type="number"
-        inputmode="numeric"
-        min=${least}
-        max=${most}
-        step="50"
-        placeholder="e.g. 1500"
-        aria-invalid=${wrong ? 'true' : nothing}
-        .value=${live(typed)}
-        @input=${({ target }: Event) => type((target as HTMLInputElement).value)}
-      />
-    </div>`
+    ${field({
+      ...{ name: 'amount', id: 'payAmount', label: 'Other amount (₦)', type: 'number', value: typed },
+      ...{ keys: 'numeric', least, most, step: 50, placeholder: 'e.g. 1500', wrong },
+      typed: (said) => choose(typedAmount(said), null, said),
+    })}`
 }
-
-const type = (typed: string) => choose(typedAmount(typed), null, typed)
 
 function choose(amount: number, pressed: number | null, typed: string): void {
   if (paying) change({ checkout: { ...paying.checkout, amount }, pressed, typed })

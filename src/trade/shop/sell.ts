@@ -139,16 +139,14 @@ function paymentForm(due: number) {
   const { customer, method, paid, confirmed } = till.payment
   return html`<form id="posCheckoutForm" class="card stack" @input=${fill} @submit=${submitPayment}>
     ${field({ name: 'customer', id: 'pos-customer', label: 'Customer name (optional)', value: customer, most: 80 })}
-    <div>
-      ${choice({
-        ...{ name: 'method', id: 'pos-method', label: 'Payment method', value: method },
-        options: [
-          ['cash', 'Cash'],
-          ['transfer', 'Bank transfer'],
-          ['card', 'Card terminal / POS'],
-        ] satisfies [Method, string][],
-      })}
-    </div>
+    ${choice({
+      ...{ name: 'method', id: 'pos-method', label: 'Payment method', value: method },
+      options: [
+        ['cash', 'Cash'],
+        ['transfer', 'Bank transfer'],
+        ['card', 'Card terminal / POS'],
+      ] satisfies [Method, string][],
+    })}
     <div class="field">
       <label for="pos-paid">${method === 'cash' ? 'Cash received (₦)' : 'Amount confirmed (₦)'}</label>
       <input

@@ -103,9 +103,7 @@ function deliveryForm(channel: Channel) {
     })}
     ${
       isEmail
-        ? html`<div>
-              ${choice({ name: 'from', id: 'pos-from', label: 'Send from', value: typed.from, options: senders() })}
-            </div>
+        ? html`${choice({ name: 'from', id: 'pos-from', label: 'Send from', value: typed.from, options: senders() })}
             ${
               typed.from === OTHER
                 ? field({

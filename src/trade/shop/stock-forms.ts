@@ -96,9 +96,7 @@ function itemForm() {
     })}
     <div class="pair">
       ${amount('price', 'Selling price (₦)', price, '0.00')}
-      <div>
-        ${choice({ name: 'unit', id: 'pos-unit', label: 'Sell by', value: unit, options: named(UNITS) })}
-      </div>
+      ${choice({ name: 'unit', id: 'pos-unit', label: 'Sell by', value: unit, options: named(UNITS) })}
     </div>
     <div class="pair">
       ${isNew ? amount('stock', 'Opening stock', stock) : nothing}${amount('low_stock', 'Low stock alert at', low_stock)}
@@ -139,15 +137,13 @@ function stockForm() {
       <h2>${item.name}</h2>
       <p>Currently ${figure(item.stock)} ${item.unit} in stock</p>
     </div>
-    <div>
-      ${choice({
-        ...{ name: 'mode', id: 'pos-mode', label: 'What are you doing?', value: fields.mode },
-        options: [
-          ['add', 'Stock in — add a delivery'],
-          ['count', 'Stock count — enter the actual total'],
-        ],
-      })}
-    </div>
+    ${choice({
+      ...{ name: 'mode', id: 'pos-mode', label: 'What are you doing?', value: fields.mode },
+      options: [
+        ['add', 'Stock in — add a delivery'],
+        ['count', 'Stock count — enter the actual total'],
+      ],
+    })}
     ${amount('quantity', `Quantity (${item.unit})`, fields.quantity, '0')}
     ${field({
       ...{ name: 'reason', id: 'pos-reason', label: 'Reason', value: fields.reason, required: true },
