@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { type Chosen, chosenFiles } from '../ui/chosen-files'
 import { icon } from '../ui/icon'
-import { shrink } from '../ui/pictures'
+import { EXT, shrink } from '../ui/pictures'
 import { toast } from '../ui/toast'
 import { uploadFiles } from './files'
 import { keptFiles } from './kept-files'
@@ -88,7 +88,7 @@ export const thumbsOf = (
     : nothing
 
 /** What a photo input accepts. */
-export const PHOTOS = 'image/jpeg,image/png,image/webp,image/gif'
+export const PHOTOS = Object.keys(EXT).join()
 
 /** The files just chosen. The input is emptied, so that the same file can be chosen again. */
 export function takeFiles(input: HTMLInputElement): File[] {

@@ -7,6 +7,8 @@ export const EXT: Record<string, string> = {
   'image/webp': 'webp',
   'image/gif': 'gif',
 }
+/** The same where no picture may move. */
+export const STILLS = ['image/jpeg', 'image/png', 'image/webp']
 
 export type Picture = ImageBitmap | HTMLImageElement
 

@@ -6,14 +6,13 @@ import { uid } from '../../core/people'
 import { takeFiles, thumbsOf } from '../../core/picker'
 import { uploadFile } from '../../core/upload'
 import { choice, field, named, tick } from '../../ui/field'
-import { EXT, shrink } from '../../ui/pictures'
+import { EXT, STILLS, shrink } from '../../ui/pictures'
 import { dropWorkPhoto, saveWork, WORK_PHOTOS } from './data'
 import { closePanel, openPanel, panelStatus, run, say } from './panel'
 import { directory, load } from './record'
 import { isOther, KINDS_OF_WORK, LONGEST, toSave, typedOf } from './rules'
 
 const MOST_BYTES = 5 * 1024 * 1024
-const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const WRONG_PHOTO = 'Choose a JPG, PNG or WebP photo of 5 MB or less.'
 
 const fields = keptForm('work listing', () => typedOf(directory.mine))
@@ -100,7 +99,7 @@ const form = () => {
     })}
     <div class="field">
       <label for="art-photo">Photo of your work (optional)</label>
-      <input id="art-photo" type="file" accept=${TYPES.join()} @change=${choosePhoto} />
+      <input id="art-photo" type="file" accept=${STILLS.join()} @change=${choosePhoto} />
       <small>One JPG, PNG or WebP photo, up to 5 MB. Add your own work.</small>
       ${thumbsOf(photos, { locked: directory.busy })}
     </div>
@@ -127,7 +126,7 @@ async function choosePhoto(event: Event): Promise<void> {
   if (photos.count) photos.clear()
   uploaded = null
   if (!file) return
-  if (!TYPES.includes(file.type) || file.size > MOST_BYTES) return say(WRONG_PHOTO)
+  if (!STILLS.includes(file.type) || file.size > MOST_BYTES) return say(WRONG_PHOTO)
   // The place where it was taken stays on the phone.
   const photo = await shrink(file).catch(() => null)
   if (!photo || photo.size > MOST_BYTES) return say(WRONG_PHOTO)

@@ -7,6 +7,7 @@ import { takeFiles, thumbsOf } from '../../core/picker'
 import { profileComplete } from '../../core/rights'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { choice, field, tick } from '../../ui/field'
+import { STILLS } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
 import { saveListing } from './data'
 import { productPhoto } from './photo'
@@ -157,7 +158,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
         <input
           id="market-photos"
           type="file"
-          accept="image/jpeg,image/png,image/webp"
+          accept=${STILLS.join()}
           multiple
           aria-describedby="market-photos-hint"
           @change=${choosePhotos}

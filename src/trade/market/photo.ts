@@ -1,12 +1,11 @@
-import { decodePicture, encodePicture, releasePicture } from '../../ui/pictures'
+import { decodePicture, encodePicture, releasePicture, STILLS } from '../../ui/pictures'
 
-const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const MOST_BYTES = 15 * 1024 * 1024
 const LONGEST_SIDE = 1400
 
 /** A photo of a product ready for upload, without the place where it was taken. Fails with a sentence for the member. */
 export async function productPhoto(file: Blob): Promise<Blob> {
-  if (!TYPES.includes(file.type) || file.size > MOST_BYTES) {
+  if (!STILLS.includes(file.type) || file.size > MOST_BYTES) {
     throw new Error('Choose JPG, PNG or WebP photos under 15 MB.')
   }
   const picture = await decodePicture(file).catch(() => null)

@@ -2,8 +2,9 @@ import { html, nothing } from 'lit-html'
 import { keptForm } from '../../core/kept-form'
 import { byId } from '../../ui/draw'
 import { field } from '../../ui/field'
+import { STILLS } from '../../ui/pictures'
 import { saveBranch, saveDetails } from './data'
-import { LOGO_TYPES, prepareLogo } from './logo'
+import { prepareLogo } from './logo'
 import { attempt, change, save, say, till } from './record'
 import { type Branch, format, isLogo, LONGEST } from './rules'
 
@@ -71,7 +72,7 @@ export function shopView() {
         <input
           id="pos-logo"
           type="file"
-          accept=${LOGO_TYPES.join()}
+          accept=${STILLS.join()}
           ?disabled=${till.logoProcessing}
           @change=${prepareLogo}
         />

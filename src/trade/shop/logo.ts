@@ -1,12 +1,11 @@
 import { takeFiles } from '../../core/picker'
-import { decodePicture, encodePicture, type Picture, releasePicture, sizeOf } from '../../ui/pictures'
+import { decodePicture, encodePicture, type Picture, releasePicture, STILLS, sizeOf } from '../../ui/pictures'
 import { change, say, till } from './record'
 import { isLogo } from './rules'
 
 const MOST_BYTES = 8 * 1024 * 1024
 const MOST_PIXELS = 30_000_000
 const LONGEST_SIDE = 192
-export const LOGO_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 
 /** The picture becomes so small that every receipt can carry it. */
 export async function prepareLogo(event: Event): Promise<void> {
@@ -28,7 +27,7 @@ export async function prepareLogo(event: Event): Promise<void> {
 
 async function small(file: File): Promise<string> {
   if (file.size > MOST_BYTES) throw new Error('Choose a logo smaller than 8 MB.')
-  if (!LOGO_TYPES.includes(file.type)) throw new Error('Choose a JPG, PNG or WebP image.')
+  if (!STILLS.includes(file.type)) throw new Error('Choose a JPG, PNG or WebP image.')
   const picture = await decodePicture(file).catch(() => {
     throw new Error('Could not read that logo. Try another image.')
   })
