@@ -1,3 +1,4 @@
+import { isAppleDevice } from '../../lib/device'
 import type { Source, Track } from '../../ui/room/room'
 
 /** Somebody in the room, or the member alone before it. */
@@ -65,10 +66,9 @@ export function screenProblem({ name, message }: Error, isApple: boolean): strin
 }
 
 /** Safari, and every browser of phones and tablets that is Safari underneath. */
-export const isApple = ({ userAgent, platform, maxTouchPoints }: Navigator) =>
-  /iPhone|iPad|iPod/.test(userAgent) ||
-  (platform === 'MacIntel' && maxTouchPoints > 1) ||
-  (/Safari/.test(userAgent) && !/Chrome|Chromium|Edg|OPR|Android/.test(userAgent))
+export const isApple = (device: Navigator) =>
+  isAppleDevice(device) ||
+  (/Safari/.test(device.userAgent) && !/Chrome|Chromium|Edg|OPR|Android/.test(device.userAgent))
 
 // ---- Recording
 

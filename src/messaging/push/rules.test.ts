@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { bytesOfKey, failureOf, isAppleDevice, keyOfBytes, type Situation, textFor } from './rules'
+import { isAppleDevice } from '../../lib/device'
+import { bytesOfKey, failureOf, keyOfBytes, type Situation, textFor } from './rules'
 
 const ready: Situation = {
   isKnown: true,

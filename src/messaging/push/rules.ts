@@ -19,14 +19,6 @@ export function textFor(now: Situation) {
   return now.isOn ? 'on' : 'off'
 }
 
-/** iPads call themselves Macs, but no Mac has a touch screen. */
-export const isAppleDevice = ({
-  userAgent,
-  platform,
-  maxTouchPoints,
-}: Pick<Navigator, 'userAgent' | 'platform' | 'maxTouchPoints'>) =>
-  /iPhone|iPad|iPod/.test(userAgent) || (platform.startsWith('Mac') && maxTouchPoints > 1)
-
 export const bytesOfKey = (key: string) =>
   Uint8Array.from(atob(key.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0))
 

@@ -3,10 +3,11 @@ import type { Feature } from '../../core/feature'
 import { uid } from '../../core/people'
 import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
+import { isAppleDevice } from '../../lib/device'
 import { draw } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { type Choice, device, inTime, isSupported, save, serverKey, turnOff } from './device'
-import { bytesOfKey, failureOf, isAppleDevice, keyOfBytes, PATIENCE, type Step, textFor } from './rules'
+import { bytesOfKey, failureOf, keyOfBytes, PATIENCE, type Step, textFor } from './rules'
 import { SIGN_IN_FIRST, settingsView } from './view'
 
 // The switch for notices on this device. It stands in the inbox and on the member's own page.

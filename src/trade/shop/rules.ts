@@ -244,6 +244,7 @@ export function sendingLink(channel: Channel, to: string, sale: Sale, isApple: b
   if (!/^\+[1-9]\d{6,14}$/.test(number))
     throw new Error('Enter a full international number starting with +, or an 11-digit Nigerian number.')
   if (channel === 'whatsapp') return `https://wa.me/${number.slice(1)}?text=${text}`
+  // Apple's messages take the text after another sign.
   return `sms:${number}${isApple ? '&' : '?'}body=${text}`
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { state } from '../../core/state'
+import { isAppleDevice } from '../../lib/device'
 import { byId } from '../../ui/draw'
 import { choice, field } from '../../ui/field'
 import { attempt, change, read, say, till } from './record'
@@ -38,7 +39,7 @@ function submit(event: Event): void {
   const { sending, receipt } = till
   if (!receipt || !sending || sending === 'choose') return
   attempt(() => {
-    const link = read('pos-to', () => sendingLink(sending, typed.to, receipt, isApple()))
+    const link = read('pos-to', () => sendingLink(sending, typed.to, receipt, isAppleDevice(navigator)))
     const isWeb = sending === 'whatsapp'
     Object.assign(document.createElement('a'), {
       href: link,
@@ -52,11 +53,6 @@ function submit(event: Event): void {
     )
   })
 }
-
-/** Their messages take the text after another sign. */
-const isApple = () =>
-  /iPhone|iPad|iPod/.test(navigator.userAgent) ||
-  (navigator.platform.startsWith('Mac') && navigator.maxTouchPoints > 1)
 
 export function sendingView() {
   if (!till.sending) return nothing
