@@ -8,6 +8,7 @@ import { state } from '../../core/state'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { linkify } from '../../ui/links'
+import { isAtEnd, toEnd } from '../../ui/scroll'
 import { shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { hostPanel } from '../invitation'
@@ -33,8 +34,7 @@ export function drawSession(section: HTMLElement): void {
   const session = sessionNamed(openId())
   // Whoever waits sees the picture at once when the class begins.
   if (state.session && (session ? isDue(session) : !live.loaded)) fetchAdditions('session-stage')
-  const list = byId('lcList')
-  const atEnd = !list || list.scrollHeight - list.scrollTop - list.clientHeight < 60
+  const wasAtEnd = isAtEnd(byId('lcList'), 60)
   draw(
     section,
     html`<div class="view-head">
@@ -42,8 +42,7 @@ export function drawSession(section: HTMLElement): void {
       </div>
       ${session ? keyed(session.id, page(session)) : away()}`,
   )
-  const now = byId('lcList')
-  if (now && atEnd) now.scrollTop = now.scrollHeight
+  if (wasAtEnd) toEnd(byId('lcList'))
   showWelcome()
 }
 
