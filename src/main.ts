@@ -10,7 +10,7 @@ import { state } from './core/state'
 import { listenForTaps } from './core/taps'
 import { guardVisitors } from './core/visitors'
 import { goOn } from './core/wake'
-import { listenForCalls } from './core/ways-in'
+import { openWaysIn } from './core/ways-in'
 
 // What the first sight of the home page needs. Every other code comes when somebody asks for it.
 const first = import.meta.glob<Feature>('./*/first-sight.ts', { eager: true, import: 'default' })
@@ -21,7 +21,7 @@ for (const feature of features) {
 
 guardVisitors()
 listenForTaps()
-listenForCalls()
+openWaysIn()
 startMenu()
 startClock()
 publishHeaderHeight()

@@ -10,7 +10,7 @@ import { uid } from './people'
 import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from './places'
 import { isOne } from './rights'
 import { state } from './state'
-import { watchRoom } from './tall-view'
+import { fitToScreen } from './tall-view'
 import { NOT_SET_UP, PART_SET_UP } from './vocabulary'
 
 /** Redraws everything from `state`: the frame, and the place where the member is. */
@@ -81,7 +81,7 @@ function sectionOf(place: Located): HTMLElement {
   section.dataset.place = place.name
   if (place.narrow) section.classList.add('read')
   byId('soonView')!.before(section)
-  if (place.tall) watchRoom(section)
+  if (place.tall) fitToScreen(section)
   return section
 }
 

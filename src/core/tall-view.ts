@@ -1,5 +1,5 @@
 /** Tells a tall view, which scrolls inside itself, how much of the screen is left for it, also above the keyboard. */
-export function watchRoom(view: HTMLElement): void {
+export function fitToScreen(view: HTMLElement): void {
   let frame = 0
   const request = () => {
     cancelAnimationFrame(frame)

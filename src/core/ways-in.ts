@@ -35,7 +35,7 @@ async function hand<Kind extends 'events' | 'links'>(
     (record[kind]?.[name] as ((value: unknown) => void) | undefined)?.(value)
 }
 
-export function listenForCalls(): void {
+export function openWaysIn(): void {
   for (const feature of features) {
     const { offers = {}, events = [] } = feature.about
     for (const [object, names] of Object.entries(offers)) offer(feature, object, names)
