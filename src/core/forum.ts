@@ -1,3 +1,4 @@
+import { isId } from '../lib/ids'
 import { remembered } from '../lib/remembered'
 import { MINUTE } from '../lib/time'
 import { merged } from '../ui/merged'
@@ -270,7 +271,7 @@ const profiles = wanted(async (ids) => {
   if (state.people !== known) render()
   return heard
 })
-strangers.ask = (id) => state.status !== 'loading' && /^[0-9a-f-]{36}$/i.test(id) && profiles.want(id)
+strangers.ask = (id) => state.status !== 'loading' && isId(id) && profiles.want(id)
 
 /** Brings what everybody may know of these members. Says whether there was an answer. */
 export async function readProfiles(ids: MemberId[]): Promise<boolean> {

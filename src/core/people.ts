@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { isId } from '../lib/ids'
 import { avatar } from '../lib/initials'
 import { remembered } from '../lib/remembered'
 import { icon } from '../ui/icon'
@@ -47,7 +48,7 @@ export function person(id: MemberId): { name: string; avatarUrl: string } {
   const name = nameOf(id)
   const path = profileOf(id)?.avatarPath
   const picture = path ? photoUrl(path) : avatar(id, name)
-  return { name, avatarUrl: /^[0-9a-f-]{36}$/i.test(id) ? `${picture}#m=${id}` : picture }
+  return { name, avatarUrl: isId(id) ? `${picture}#m=${id}` : picture }
 }
 
 /** What stands behind a member's name: the verified tick, in words when `text` is true, and what features add. */

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import type { Feature } from '../../core/feature'
 import { state } from '../../core/state'
+import { isId } from '../../lib/ids'
 import './mail.css'
 
 // The link at the foot of every e-mail, `/?email-off=<code>&what=comments`: one tap, without signing in.
@@ -19,7 +20,7 @@ async function followStopLink(): Promise<void> {
   // The code must not be copied with a shared address, nor lie in the history.
   history.replaceState(history.state, '', location.pathname + location.hash)
   const tell = openCard()
-  const isWhole = /^[0-9a-f-]{36}$/i.test(code) && Object.hasOwn(STOPPED, what)
+  const isWhole = isId(code) && Object.hasOwn(STOPPED, what)
   tell(isWhole && (await stop(code, what)) ? done(what) : failed)
 }
 

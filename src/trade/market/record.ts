@@ -1,10 +1,11 @@
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
+import { isId } from '../../lib/ids'
 import { MINUTE, SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { poll } from '../../ui/poll'
 import { activeListing, newestListings, newsSince, ownListings } from './data'
-import { EVERYTHING, found, isListingId, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
+import { EVERYTHING, found, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
 
 const NOTHING = {
   /** Newest first; a shared listing may stand before them. */
@@ -126,7 +127,7 @@ const asked = new URLSearchParams(location.search).get(SHARED_KEY)
 export let shared: string | null = null
 
 async function findShared(): Promise<void> {
-  if (!isListingId(asked) || !market.listings) return
+  if (!isId(asked) || !market.listings) return
   const me = uid()
   const isAsked = ({ id, status }: Listing) => id === asked.toLowerCase() && status === 'active'
   const listing = market.listings.find(isAsked) ?? (await activeListing(asked))

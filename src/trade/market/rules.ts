@@ -108,7 +108,6 @@ export function found(listings: Listing[], search: Search, me: string | null): L
 
 /** The link of a shared listing names it. */
 export const SHARED_KEY = 'market_item'
-export const isListingId = (id: string | null): id is string => /^[0-9a-f-]{36}$/i.test(id ?? '')
 
 // ---- What a card says
 
