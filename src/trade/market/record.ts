@@ -1,5 +1,6 @@
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
+import { care } from '../../core/told'
 import { isId } from '../../lib/ids'
 import { MINUTE, SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
@@ -98,26 +99,19 @@ export async function readOwn(): Promise<void> {
 // ---- While the member is here
 
 /** Whoever has put the phone down pays for nothing. */
-const isRested = () => Date.now() - touchedAt > 2 * MINUTE && Date.now() - readAt < 2 * MINUTE
-let touchedAt = Date.now()
-const touched = () => {
-  touchedAt = Date.now()
-}
+const isRested = () => care() > 1 && Date.now() - readAt < 2 * MINUTE
 
 let watching: ReturnType<typeof poll> | undefined
 
 export function watchMarket(): void {
   leaveMarket()
-  touched()
-  for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, touched, { passive: true })
   watching = poll(() => isRested() || readMarket(), 20 * SECOND)
-  watching.now()
+  void readMarket()
 }
 
 export function leaveMarket(): void {
   watching?.stop()
   watching = undefined
-  for (const sign of ['pointerdown', 'keydown']) removeEventListener(sign, touched)
 }
 
 // ---- A shared link leads to one listing
