@@ -1,6 +1,5 @@
 import { html } from 'lit-html'
 import { byId } from '../../ui/draw'
-import { field } from '../../ui/field'
 import { attempt, change, say, till } from './record'
 import { codeOf, isSameCode, withOneMore } from './rules'
 import { TavroScanner } from './scanner'
@@ -31,12 +30,6 @@ export const codeBar = (mode: Mode) => html`<div class="field">
   </div>
   <small>Scanner: tap the code field, then scan. Camera: use the button above.</small>
 </div>`
-
-export const searchField = (id: string, placeholder: string) =>
-  field({
-    ...{ name: id, type: 'search', label: 'Find an item', placeholder, value: till.query },
-    typed: (query) => change({ query }),
-  })
 
 export function useTyped(mode: Mode): void {
   if (till.busy || till.loading) return

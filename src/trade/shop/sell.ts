@@ -3,9 +3,10 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { choice, field, tick } from '../../ui/field'
 import { leaveQuantity, submitPayment, typeQuantity } from './cart'
-import { codeBar, searchField } from './codes'
+import { codeBar } from './codes'
+import { foundItems, searchField } from './items'
 import { change, till } from './record'
-import { type Checkout, figure, format, isNamed, type Line, line, type Method, total, typed } from './rules'
+import { type Checkout, figure, format, type Item, type Line, line, type Method, total, typed } from './rules'
 
 export function saleView() {
   if (till.pending) return till.busy ? sending : retryPanel(till.pending)
@@ -26,8 +27,7 @@ const retryPanel = (request: Checkout) => html`<section class="card stack">
 </section>`
 
 function itemsStep() {
-  const { cart, query } = till
-  const items = till.data!.products.filter((item) => item.active && isNamed(item, query))
+  const { cart } = till
   return html`<section class="stack">
     <div class="row-of">
       <h2>1. Choose items</h2>
@@ -38,38 +38,30 @@ function itemsStep() {
       <summary>Scan a barcode</summary>
       ${codeBar('sale')}
     </details>
-    ${
-      items.length
-        ? html`<ul class="pos-rows card">
-            ${repeat(
-              items,
-              ({ id }) => id,
-              ({ id, name, price_kobo, unit, stock }) => html`<li>
-                <div>
-                  <b>${name}</b>
-                  <small>${format(price_kobo)} / ${unit} · ${figure(stock)} left</small>
-                </div>
-                <button
-                  class="btn"
-                  type="button"
-                  data-pos="cart-add"
-                  data-id=${id}
-                  aria-label="Add ${name}"
-                  ?disabled=${stock <= 0}
-                >
-                  Add
-                </button>
-              </li>`,
-            )}
-          </ul>`
-        : html`<p class="empty small">No items to sell. Add items under My stock.</p>`
-    }
+    ${foundItems(offer, 'No items to sell. Add items under My stock.', ({ active }) => active)}
     <div class="pos-review">
       <span>${cart.length ? reviewLine(cart) : 'Add items to start'}</span>
       <button class="btn primary" type="button" data-pos="review-sale" ?disabled=${!cart.length}>Review sale →</button>
     </div>
   </section>`
 }
+
+const offer = ({ id, name, price_kobo, unit, stock }: Item) => html`<li>
+  <div>
+    <b>${name}</b>
+    <small>${format(price_kobo)} / ${unit} · ${figure(stock)} left</small>
+  </div>
+  <button
+    class="btn"
+    type="button"
+    data-pos="cart-add"
+    data-id=${id}
+    aria-label="Add ${name}"
+    ?disabled=${stock <= 0}
+  >
+    Add
+  </button>
+</li>`
 
 /** The total, or why there is none. */
 function totalOf(cart: Line[]): { due: number | null; refusal: string } {

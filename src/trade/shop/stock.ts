@@ -1,25 +1,20 @@
 import { html, nothing } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
-import { codeBar, searchField } from './codes'
+import { codeBar } from './codes'
+import { foundItems, searchField } from './items'
 import { till } from './record'
-import { figure, format, type Item, isNamed, time } from './rules'
+import { figure, format, type Item, time } from './rules'
 
 export const branchName = () => till.data!.branch?.name || 'Main shop'
 
 export function stockView() {
   const { products, movements } = till.data!
-  const items = products.filter((item) => isNamed(item, till.query))
   return html`<section class="stack">
     <div class="row-of">
       <h2>My stock · ${branchName()}</h2>
       <button class="btn primary push" type="button" data-pos="add-product">+ Add item</button>
     </div>
     ${codeBar('stock')}${searchField('posStockSearch', 'Name or item code')}
-    ${
-      items.length
-        ? html`<ul class="pos-rows card">${repeat(items, ({ id }) => id, itemRow)}</ul>`
-        : html`<p class="empty small">No items found. Add your first item to start selling.</p>`
-    }
+    ${foundItems(itemRow, 'No items found. Add your first item to start selling.')}
     <details class="card">
       <summary>Recent stock changes</summary>
       ${
