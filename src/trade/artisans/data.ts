@@ -42,7 +42,8 @@ export const act = (action: string, more: object = {}) =>
   ask('tav_artisan_action', { p_action: action, ...more })
 export const reportsOn = (artisan: string) =>
   ask<Report[]>('tav_artisan_report_details', { p_artisan: artisan })
-export const askForChat = (peer: string) => ask<string>('tav_chat_direct_action', { action: 'request', peer })
+export const requestChat = (peer: string) =>
+  ask<string>('tav_chat_direct_action', { action: 'request', peer })
 
 export const photoAddresses = (paths: string[]) => addressesOf(WORK_PHOTOS, paths, 300)
 

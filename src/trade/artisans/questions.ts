@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { choice, named } from '../../ui/field'
-import { act, askForChat, type Report, reportsOn } from './data'
+import { act, type Report, reportsOn, requestChat } from './data'
 import { closePanel, openPanel, panelStatus, run, say } from './panel'
 import { directory, load } from './record'
 import { type Artisan, REPORT_REASONS } from './rules'
@@ -43,7 +43,7 @@ export function askToContact({ user_id, business_name, display_name }: Artisan):
 
 export const contact = (artisan: string) =>
   run(async () => {
-    const chat = await askForChat(artisan)
+    const chat = await requestChat(artisan)
     closePanel()
     await window.TavroChat?.open('direct', chat)
   })
