@@ -84,11 +84,13 @@ function planForm({ fields, editing, problem, busy }: ReturnType<typeof begin>) 
   const isFixed = editing !== undefined
   return html`<form id="chForm" class="stack" novalidate @input=${take} @submit=${save}>
     ${field({
-      ...{ name: 'title', id: 'cf-title', label: 'Title', value: plan.title, most: LONGEST.title },
-      ...{
-        placeholder: 'e.g. Best photo of the Arkelo hills',
-        wrong: Boolean(problem) && plan.title.trim().length < 3,
-      },
+      name: 'title',
+      id: 'cf-title',
+      label: 'Title',
+      value: plan.title,
+      most: LONGEST.title,
+      placeholder: 'e.g. Best photo of the Arkelo hills',
+      wrong: Boolean(problem) && plan.title.trim().length < 3,
     })}
     ${field({ name: 'description', id: 'cf-desc', label: 'Description', value: plan.description, lines: 3, most: LONGEST.description })}
     ${field({ name: 'rules', id: 'cf-rules', label: 'Rules', value: plan.rules, lines: 3, most: LONGEST.rules })}

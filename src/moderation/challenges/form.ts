@@ -83,14 +83,13 @@ const FIELDS: Record<string, (entry: Begun, challenge: Challenge) => unknown> = 
   photo: (begun) => html`${onePhoto({ label: 'Your photo', photos: begun.photos })}${caption(begun)}`,
   video: (begun) =>
     html`${field({
-      ...{
-        name: 'video_url',
-        id: 'ce-video',
-        label: 'Video link',
-        type: 'url',
-        value: begun.fields.values.video_url,
-      },
-      ...{ most: 300, placeholder: 'https://… (YouTube, Instagram, Facebook)' },
+      name: 'video_url',
+      id: 'ce-video',
+      label: 'Video link',
+      type: 'url',
+      value: begun.fields.values.video_url,
+      most: 300,
+      placeholder: 'https://… (YouTube, Instagram, Facebook)',
       wrong: begun.problem?.field === 'ce-video',
     })}${caption(begun)}`,
   poll: ({ fields }, { poll_options }) => html`<fieldset class="stack">

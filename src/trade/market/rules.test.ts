@@ -14,24 +14,25 @@ import {
 
 const listing = (more: object = {}) =>
   ({
-    ...{
-      id: 'a',
-      seller_id: 'ada',
-      trade: 'sell',
-      category: 'other',
-      title: 'Chair',
-      unit: 'bag',
-      currency: 'NGN',
-    },
-    ...{ location: 'Soriba', details: '', business_name: '', condition: '', phone: '', status: 'active' },
-    ...{
-      quantity: null,
-      price: null,
-      minimum_order: null,
-      images: [],
-      export_details: {},
-      international: false,
-    },
+    id: 'a',
+    seller_id: 'ada',
+    trade: 'sell',
+    category: 'other',
+    title: 'Chair',
+    unit: 'bag',
+    currency: 'NGN',
+    location: 'Soriba',
+    details: '',
+    business_name: '',
+    condition: '',
+    phone: '',
+    status: 'active',
+    quantity: null,
+    price: null,
+    minimum_order: null,
+    images: [],
+    export_details: {},
+    international: false,
     ...more,
   }) as unknown as Listing
 

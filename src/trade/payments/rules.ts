@@ -98,15 +98,13 @@ export function checkoutOf(
       : filled(settings.presets, [500, 1000, 2000, 5000])
   const due = hasPrice ? whole(amount) : (chips[1] ?? chips[0] ?? 1000)
   return {
-    ...{
-      purpose: known,
-      title: title(label),
-      lead: lead(naira(due)),
-      logo,
-      verb,
-      target,
-      meta: sendable(meta),
-    },
+    purpose: known,
+    title: title(label),
+    lead: lead(naira(due)),
+    logo,
+    verb,
+    target,
+    meta: sendable(meta),
     chips: hasPrice ? [] : chips,
     amount: due,
   }

@@ -56,14 +56,13 @@ export function shopView() {
       })}
       ${field({ name: 'address', id: 'pos-shop-address', label: 'Address (optional)', value: address, most: LONGEST.shop.address })}
       ${field({
-        ...{
-          name: 'email',
-          id: 'pos-shop-email',
-          label: 'Receipt email (optional)',
-          value: email,
-          most: LONGEST.shop.receipt_email,
-        },
-        ...{ type: 'email', placeholder: 'Your shop’s email address' },
+        name: 'email',
+        id: 'pos-shop-email',
+        label: 'Receipt email (optional)',
+        value: email,
+        most: LONGEST.shop.receipt_email,
+        type: 'email',
+        placeholder: 'Your shop’s email address',
       })}
       <div class="field" role="group" aria-labelledby="pos-logo-label">
         <b id="pos-logo-label">Shop logo (optional)</b>
@@ -162,22 +161,20 @@ function branchForm(id: string) {
   return html`<form id="posBranchForm" class="stack" @input=${fields.take} @submit=${submitBranch}>
     <h3>${branchNamed(id) ? 'Edit branch' : 'Add branch'}</h3>
     ${field({
-      ...{
-        name: 'name',
-        id: 'pos-branch-name',
-        label: 'Branch name',
-        value: fields.values.name,
-        required: true,
-      },
-      ...{ least: 2, most: LONGEST.branch.name, placeholder: 'For example: Soriba shop' },
+      name: 'name',
+      id: 'pos-branch-name',
+      label: 'Branch name',
+      value: fields.values.name,
+      required: true,
+      least: 2,
+      most: LONGEST.branch.name,
+      placeholder: 'For example: Soriba shop',
     })}
     ${field({
-      ...{
-        name: 'address',
-        id: 'pos-branch-address',
-        label: 'Branch address (optional)',
-        most: LONGEST.branch.address,
-      },
+      name: 'address',
+      id: 'pos-branch-address',
+      label: 'Branch address (optional)',
+      most: LONGEST.branch.address,
       value: fields.values.address,
     })}
     <div class="actions">

@@ -167,15 +167,13 @@ export function showSold(sale: Sale): void {
   keepPending(null)
   const others = till.history.filter(({ id }) => id !== sale.id)
   begin({
-    ...{
-      receipt: sale,
-      sending: null,
-      tab: 'receipt',
-      cart: [],
-      step: 'items',
-      payment: UNPAID,
-      typing: null,
-    },
+    receipt: sale,
+    sending: null,
+    tab: 'receipt',
+    cart: [],
+    step: 'items',
+    payment: UNPAID,
+    typing: null,
     history: [sale, ...others],
     busy: false,
   })

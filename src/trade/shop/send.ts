@@ -86,13 +86,11 @@ function deliveryForm(channel: Channel) {
   return html`<form id="posDeliveryForm" class="stack" @input=${fill} @submit=${submit}>
     <h3>Send by ${app}</h3>
     ${field({
-      ...{
-        name: 'to',
-        id: 'pos-to',
-        label: `Customer’s ${address.toLowerCase()}`,
-        value: typed.to,
-        required: true,
-      },
+      name: 'to',
+      id: 'pos-to',
+      label: `Customer’s ${address.toLowerCase()}`,
+      value: typed.to,
+      required: true,
       ...(isEmail
         ? { type: 'email', most: 254, placeholder: EXAMPLE }
         : { type: 'tel', most: 30, placeholder: '+234… or Nigerian mobile number' }),
@@ -103,13 +101,14 @@ function deliveryForm(channel: Channel) {
             ${
               typed.from === OTHER
                 ? field({
-                    ...{
-                      name: 'ownAddress',
-                      id: 'pos-own',
-                      label: 'Your sending email',
-                      value: typed.ownAddress,
-                    },
-                    ...{ type: 'email', most: 254, placeholder: EXAMPLE, required: true },
+                    name: 'ownAddress',
+                    id: 'pos-own',
+                    label: 'Your sending email',
+                    value: typed.ownAddress,
+                    type: 'email',
+                    most: 254,
+                    placeholder: EXAMPLE,
+                    required: true,
                   })
                 : nothing
             }

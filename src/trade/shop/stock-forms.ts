@@ -84,14 +84,12 @@ function itemForm() {
   return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
     <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
     ${field({
-      ...{
-        name: 'name',
-        id: 'pos-name',
-        label: 'Item name',
-        value: name,
-        most: LONGEST.item.name,
-        required: true,
-      },
+      name: 'name',
+      id: 'pos-name',
+      label: 'Item name',
+      value: name,
+      most: LONGEST.item.name,
+      required: true,
       placeholder: 'For example: Cocoa beans',
     })}
     <div class="pair">
@@ -103,13 +101,11 @@ function itemForm() {
     </div>
     <div class="field" @keydown=${tidyCode}>
       ${field({
-        ...{
-          name: 'sku',
-          id: 'pos-sku',
-          label: 'Barcode / item code (optional)',
-          value: sku,
-          most: LONGEST.item.sku,
-        },
+        name: 'sku',
+        id: 'pos-sku',
+        label: 'Barcode / item code (optional)',
+        value: sku,
+        most: LONGEST.item.sku,
         placeholder: 'Click here, then scan or type the code',
       })}
       <div>
