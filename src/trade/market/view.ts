@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { uid } from '../../core/people'
 import { isSiteAdminMe } from '../../core/rights'
 import { state } from '../../core/state'
+import { remembered } from '../../lib/remembered'
 import { draw } from '../../ui/draw'
 import { choice, field } from '../../ui/field'
 import { card } from './card'
@@ -16,10 +17,14 @@ const TRADES = [
   ['buy', 'Wanted to buy'],
 ] as const
 
+const NONE: Listing[] = []
+/** The place is drawn often, and its texts are long. */
+const lookFor = remembered(found)
+
 export function drawMarket(section: HTMLElement): void {
   const { search, listings, failed } = market
   const { title, line } = search.showMine ? MY_ITEMS : SECTORS[search.sector]
-  const shown = found(listings ?? [], search, uid())
+  const shown = lookFor(listings ?? NONE, search, uid())
   draw(
     section,
     html`<div class="stack">
