@@ -193,7 +193,7 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   const publishInVain = async () => {
     await loseAnswers(page, '**/rest/v1/threads*')
     await publish.tap()
-    await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible({ timeout: 20_000 })
+    await expect(page.getByText(/^The connection dropped before we heard/)).toBeVisible()
     await page.unroute('**/rest/v1/threads*')
   }
 

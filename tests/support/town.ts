@@ -43,9 +43,11 @@ interface Fixtures {
 }
 
 /** The backend does what it is asked, and the page never hears of it. `page.unrouteAll()` mends the line. */
-export const loseAnswers = (page: Page, address: string, method = 'POST') =>
+export const loseAnswers = (page: Page, address: string) =>
   page.route(address, async (route) => {
-    if (route.request().method() === method) await route.fetch()
+    // Then the page asks what became of it. Over a broken line it would ask for seven seconds, again and again.
+    if (route.request().method() !== 'POST') return route.fulfill({ status: 504 })
+    await route.fetch()
     await route.abort()
   })
 
@@ -76,7 +78,8 @@ export const test = base.extend<Fixtures, { town: JourneyTown }>({
       const heard: string[] = []
       // A feature whose tables are not there yet stays silent on the page, but not in the console.
       // The tests have no internet: what lies elsewhere does not come.
-      const expected = [/status of 404 .*\/rest\/v1\//, /ERR_NAME_NOT_RESOLVED/]
+      // `loseAnswers` answers questions with 504.
+      const expected = [/status of 404 .*\/rest\/v1\//, /ERR_NAME_NOT_RESOLVED/, /status of 504 /]
       await use({
         expect: (pattern) => void expected.push(pattern),
         async watch(context) {
