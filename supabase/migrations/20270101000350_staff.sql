@@ -26,11 +26,11 @@ begin
   perform app.keep_pace('staff', 300, '1 minute');
 end $$;
 
--- A text field of a form without the blanks around it, or the sentence that refuses it.
-create function app.typed(p_data jsonb, p_field text, p_name text, p_least int, p_most int) returns text
+-- What somebody has typed without the blanks around it, or the sentence that refuses it.
+create function app.typed_text(p_said text, p_name text, p_least int, p_most int) returns text
 language plpgsql immutable set search_path = app as $$
 declare
-  said text := trim(E' \t\r\n' from coalesce(p_data ->> p_field, ''));
+  said text := trim(E' \t\r\n' from coalesce(p_said, ''));
 begin
   if char_length(said) > p_most then
     raise exception '% can be at most % characters long.', p_name, to_char(p_most, 'FM99,999');
@@ -41,7 +41,11 @@ begin
   return said;
 end $$;
 
--- The same for an address that becomes a link for everybody.
+-- The same for a field of a form.
+create function app.typed(p_data jsonb, p_field text, p_name text, p_least int, p_most int) returns text
+language sql immutable as $$ select app.typed_text(p_data ->> p_field, p_name, p_least, p_most) $$;
+
+-- And for an address that becomes a link for everybody.
 create function app.typed_link(p_data jsonb, p_field text, p_name text, p_least int) returns text
 language plpgsql immutable set search_path = app as $$
 declare
