@@ -164,15 +164,17 @@ test('a line that breaks while photos travel publishes nothing, and the next try
   const breaks = (route: Route) =>
     route.request().method() === 'POST' && ++uploads === 3 ? route.abort() : route.continue()
   await page.route('**/storage/v1/object/photos/**', breaks)
-  await page.getByRole('button', { name: 'Publish post' }).tap()
+  const publish = page.getByRole('button', { name: 'Publish post' })
+  await publish.evaluate((button) => button.scrollIntoView({ block: 'end' }))
+  await publish.tap()
   await expect(
     page.getByText('Your media did not upload: Check your connection and try again.'),
-  ).toBeVisible()
+  ).toBeInViewport({ ratio: 1 })
   expect(await postsBy(town, ada.id)).toEqual([])
   await expect.poll(() => filesOf(town, ada.id)).toEqual([])
   await expect(details(page)).toHaveValue('Harvest')
 
-  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await publish.tap()
   await expect(page.getByText('Post published')).toBeVisible()
   const posts = await postsBy(town, ada.id)
   expect(posts).toHaveLength(1)

@@ -258,6 +258,8 @@ async function publish(): Promise<void> {
       else fail((error as Error).message)
     }
   })
+  // The sentence has pushed down the button that was tapped, maybe off the screen.
+  if (problem) byId('submitPost')!.scrollIntoView({ block: 'nearest' })
 }
 
 function showSent(share: number): void {
