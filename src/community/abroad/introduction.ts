@@ -98,49 +98,39 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
         options: TOPICS.map(({ id, name }) => [id, name] as const),
       })}
       ${field({
-        ...{
-          name: 'introduction',
-          id: 'haAbout',
-          label: 'About me (optional)',
-          value: introduction,
-          lines: 3,
-        },
-        ...{
-          most: LONGEST.introduction,
-          placeholder: 'For example: I am a student and I enjoy learning new skills.',
-        },
+        name: 'introduction',
+        id: 'haAbout',
+        label: 'About me (optional)',
+        value: introduction,
+        lines: 3,
+        most: LONGEST.introduction,
+        placeholder: 'For example: I am a student and I enjoy learning new skills.',
       })}
       <details>
         <summary>Add skills or availability (optional)</summary>
         <div class="stack">
           ${field({
-            ...{
-              name: 'country',
-              id: 'haCountry',
-              label: 'Country (optional)',
-              value: country,
-              most: LONGEST.country,
-            },
+            name: 'country',
+            id: 'haCountry',
+            label: 'Country (optional)',
+            value: country,
+            most: LONGEST.country,
             placeholder: 'Country only',
           })}
           ${field({
-            ...{
-              name: 'teach',
-              id: 'haTeach',
-              label: 'What I can teach (optional)',
-              value: teach,
-              most: LONGEST.teach,
-            },
+            name: 'teach',
+            id: 'haTeach',
+            label: 'What I can teach (optional)',
+            value: teach,
+            most: LONGEST.teach,
             placeholder: 'For example: spreadsheet basics',
           })}
           ${field({
-            ...{
-              name: 'learn',
-              id: 'haLearn',
-              label: 'What I want to learn (optional)',
-              value: learn,
-              most: LONGEST.learn,
-            },
+            name: 'learn',
+            id: 'haLearn',
+            label: 'What I want to learn (optional)',
+            value: learn,
+            most: LONGEST.learn,
             placeholder: 'For example: interview preparation',
           })}
           ${choice({
@@ -148,12 +138,10 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
             options: ZONES,
           })}
           ${choice({
-            ...{
-              name: 'availability',
-              id: 'haFree',
-              label: 'When I am free (optional)',
-              value: availability,
-            },
+            name: 'availability',
+            id: 'haFree',
+            label: 'When I am free (optional)',
+            value: availability,
             options: FREE,
           })}
         </div>

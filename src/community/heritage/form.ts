@@ -26,17 +26,19 @@ import {
 import { deliverFile, progress, say, sending, stopSending } from './sending'
 
 const EMPTY = {
-  ...{
-    title: '',
-    category: 'history',
-    account_type: 'documented',
-    body: '',
-    source_name: '',
-    source_url: '',
-  },
-  ...{ year: '', date_note: '', credit: '', media_alt: '' },
+  title: '',
+  category: 'history',
+  account_type: 'documented',
+  body: '',
+  source_name: '',
+  source_url: '',
+  year: '',
+  date_note: '',
+  credit: '',
+  media_alt: '',
   /** What was sent last, and the id that it has: sent again unchanged, it is the same contribution. */
-  ...{ sent: '', id: '' },
+  sent: '',
+  id: '',
 }
 
 const typedOf = (entry: Entry) => ({

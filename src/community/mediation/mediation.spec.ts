@@ -136,13 +136,12 @@ async function troubledRoom(town: JourneyTown, one: Member, other: Member): Prom
   await step(one, 'confirm', id)
   for (const who of [one, other]) {
     await step(who, 'statement', id, {
-      ...{
-        account: `${who.name} hears drums every night.`,
-        point1: 'There are drums',
-        point2: '',
-        point3: '',
-      },
-      ...{ wanted: 'Quiet nights', share_consent: 'on' },
+      account: `${who.name} hears drums every night.`,
+      point1: 'There are drums',
+      point2: '',
+      point3: '',
+      wanted: 'Quiet nights',
+      share_consent: 'on',
     })
   }
   for (const who of [one, other]) await step(who, 'request', id)

@@ -125,17 +125,13 @@ function statement() {
   const typed = typedHere()
   const point = (number: 1 | 2 | 3) =>
     field({
-      ...{
-        name: `point${number}`,
-        id: `ground-point${number}`,
-        label: `Point ${number}${number > 1 ? ' (optional)' : ''}`,
-      },
-      ...{
-        value: typed[`point${number}`],
-        least: number === 1 ? 5 : undefined,
-        most: 250,
-        required: number === 1,
-      },
+      name: `point${number}`,
+      id: `ground-point${number}`,
+      label: `Point ${number}${number > 1 ? ' (optional)' : ''}`,
+      value: typed[`point${number}`],
+      least: number === 1 ? 5 : undefined,
+      most: 250,
+      required: number === 1,
       placeholder: 'One short statement the other person can respond to',
     })
   return html`<section class="card stack">
@@ -280,14 +276,14 @@ const proposal = (room: Room) => html`${
 }
   <form id="groundPlan" class="stack" @input=${keepTyped} @submit=${sends('plan')}>
     ${field({
-      ...{
-        name: 'text',
-        id: 'ground-plan',
-        label: 'Propose or revise a plan',
-        value: typedHere().text,
-        lines: 4,
-      },
-      ...{ least: 10, most: 2000, required: true },
+      name: 'text',
+      id: 'ground-plan',
+      label: 'Propose or revise a plan',
+      value: typedHere().text,
+      lines: 4,
+      least: 10,
+      most: 2000,
+      required: true,
       placeholder: 'What will each person do? By when? How will you check it? Include any clarifications.',
     })}
     <small>Changing the wording resets both acceptances.</small>

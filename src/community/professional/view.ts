@@ -141,13 +141,11 @@ function joinPage() {
         ...{ value: profession, options: named(PROFESSIONS) },
       })}
       ${field({
-        ...{
-          name: 'location',
-          id: 'pnLocation',
-          label: 'City or country (optional)',
-          value: location,
-          most: 80,
-        },
+        name: 'location',
+        id: 'pnLocation',
+        label: 'City or country (optional)',
+        value: location,
+        most: 80,
         placeholder: 'For example: Arkelo or London',
       })}
       ${field({
@@ -155,13 +153,13 @@ function joinPage() {
         ...{ value: experience, most: 100, placeholder: 'For example: Teacher with 5 years’ experience' },
       })}
       ${field({
-        ...{
-          name: 'intro',
-          id: 'pnIntro',
-          label: 'How can you help, or what help do you need?',
-          value: intro,
-        },
-        ...{ lines: 5, most: 900, required: true },
+        name: 'intro',
+        id: 'pnIntro',
+        label: 'How can you help, or what help do you need?',
+        value: intro,
+        lines: 5,
+        most: 900,
+        required: true,
         placeholder: 'Tell us about yourself and the guidance you can offer or need.',
       })}
       <p class="soft">

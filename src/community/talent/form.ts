@@ -23,14 +23,14 @@ export const fields = ({ headline, category, place, offer, details }: typeof NEW
     options: named(OFFERS),
   })}
   ${field({
-    ...{
-      name: 'details',
-      id: 'talentDetails',
-      label: 'Tell us about your work',
-      value: details,
-      required: true,
-    },
-    ...{ lines: 4, least: 10, most: 2200 },
+    name: 'details',
+    id: 'talentDetails',
+    label: 'Tell us about your work',
+    value: details,
+    required: true,
+    lines: 4,
+    least: 10,
+    most: 2200,
     placeholder: 'Describe your skill, what you have made and what you would like to do next.',
   })}
   <p class="soft">

@@ -33,36 +33,35 @@ export const fields = (type: Type, typed: Typed) => html`
   ${
     type === 'notice'
       ? html`${field({
-          ...{
-            name: 'source',
-            id: 'voiceSource',
-            label: 'Original source link',
-            value: typed.source,
-            type: 'url',
-          },
-          ...{ most: 500, placeholder: 'https://…', required: true },
+          name: 'source',
+          id: 'voiceSource',
+          label: 'Original source link',
+          value: typed.source,
+          type: 'url',
+          most: 500,
+          placeholder: 'https://…',
+          required: true,
         })}
         ${field({
-          ...{
-            name: 'audience',
-            id: 'voiceAudience',
-            label: 'Who is it for?',
-            value: typed.audience,
-            most: 180,
-          },
-          ...{ placeholder: 'e.g. Students, farmers or job seekers', required: true },
+          name: 'audience',
+          id: 'voiceAudience',
+          label: 'Who is it for?',
+          value: typed.audience,
+          most: 180,
+          placeholder: 'e.g. Students, farmers or job seekers',
+          required: true,
         })}`
       : nothing
   }
   ${field({
-    ...{
-      name: 'details',
-      id: 'voiceDetails',
-      label: FORMS[type].details,
-      value: typed.details,
-      required: true,
-    },
-    ...{ lines: 4, least: 10, most: 2200 },
+    name: 'details',
+    id: 'voiceDetails',
+    label: FORMS[type].details,
+    value: typed.details,
+    required: true,
+    lines: 4,
+    least: 10,
+    most: 2200,
     placeholder: 'Describe the need or idea clearly. Use an area name, not a private home address.',
   })}
   ${
