@@ -81,13 +81,19 @@ const take = (event: Event) => {
 }
 
 export function introduction({ hides }: NonNullable<typeof hub.form>) {
-  const { side, introduction, country, teach, learn, timezone, availability, consent } = fields.values
+  const { values } = fields
+  const text = (name: keyof typeof LONGEST, id: string, label: string, placeholder: string, lines?: number) =>
+    field({ name, id, label, placeholder, lines, value: values[name], most: LONGEST[name] })
   return html`<h1>Introduce yourself</h1>
     <div><button class="btn plain back" type="button" data-ha="close-form">← Back</button></div>
     <p>Tell members a little about yourself. Keep phone numbers, home addresses and school timetables private.</p>
     <form id="haProfileForm" class="stack" @input=${take} @submit=${save}>
       ${choice({
-        ...{ name: 'side', id: 'haSideChoice', label: 'I am joining from', value: side, required: true },
+        name: 'side',
+        id: 'haSideChoice',
+        label: 'I am joining from',
+        value: values.side,
+        required: true,
         options: [
           ['arkelo', 'Arkelo'],
           ['abroad', 'Abroad'],
@@ -97,51 +103,22 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
         ...{ name: 'circle', id: 'haCircle', label: 'Choose my group', value: chosen(), required: true },
         options: TOPICS.map(({ id, name }) => [id, name] as const),
       })}
-      ${field({
-        name: 'introduction',
-        id: 'haAbout',
-        label: 'About me (optional)',
-        value: introduction,
-        lines: 3,
-        most: LONGEST.introduction,
-        placeholder: 'For example: I am a student and I enjoy learning new skills.',
-      })}
+      ${text('introduction', 'haAbout', 'About me (optional)', 'For example: I am a student and I enjoy learning new skills.', 3)}
       <details>
         <summary>Add skills or availability (optional)</summary>
         <div class="stack">
-          ${field({
-            name: 'country',
-            id: 'haCountry',
-            label: 'Country (optional)',
-            value: country,
-            most: LONGEST.country,
-            placeholder: 'Country only',
-          })}
-          ${field({
-            name: 'teach',
-            id: 'haTeach',
-            label: 'What I can teach (optional)',
-            value: teach,
-            most: LONGEST.teach,
-            placeholder: 'For example: spreadsheet basics',
-          })}
-          ${field({
-            name: 'learn',
-            id: 'haLearn',
-            label: 'What I want to learn (optional)',
-            value: learn,
-            most: LONGEST.learn,
-            placeholder: 'For example: interview preparation',
-          })}
+          ${text('country', 'haCountry', 'Country (optional)', 'Country only')}
+          ${text('teach', 'haTeach', 'What I can teach (optional)', 'For example: spreadsheet basics')}
+          ${text('learn', 'haLearn', 'What I want to learn (optional)', 'For example: interview preparation')}
           ${choice({
-            ...{ name: 'timezone', id: 'haZone', label: 'My time zone (optional)', value: timezone },
+            ...{ name: 'timezone', id: 'haZone', label: 'My time zone (optional)', value: values.timezone },
             options: ZONES,
           })}
           ${choice({
             name: 'availability',
             id: 'haFree',
             label: 'When I am free (optional)',
-            value: availability,
+            value: values.availability,
             options: FREE,
           })}
         </div>
@@ -149,7 +126,7 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
       ${tick(
         'consent',
         'I agree to show these details to signed-in members and join my chosen group. Only group members can read its chat. If I leave or change groups, my old messages stay there.',
-        consent,
+        values.consent,
         true,
       )}
       <p class="err-line" role="alert">${hub.status}</p>
