@@ -81,7 +81,7 @@ begin
     else (
       select case state when 'admitted' then role when 'waiting' then 'waiting' else 'denied' end
       from live_people where session_id = p_session and member_id = me
-        and (not by_right or exists (select from admins where user_id = me))
+        and (not by_right or exists (select from admins where user_id = me) and not app.is_suspended(me))
     )
   end;
 end $$;
@@ -111,7 +111,7 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select id from live_sessions where host_id = auth.uid()
   union all
   select session_id from live_people where member_id = auth.uid() and state = 'admitted'
-    and (not by_right or exists (select from admins where user_id = auth.uid()))
+    and (not by_right or exists (select from admins where user_id = auth.uid()) and not app.is_suspended(auth.uid()))
 $$;
 grant execute on function app.my_live_sessions, app.assigns_live to authenticated;
 

@@ -271,18 +271,20 @@ test('whoever is suspended or hosts no longer leaves the room, and it closes wit
   ])
 
   // Neither does a moderator stay in a private class who came in by that right alone.
-  const former = await town.member({ moderator: true })
-  await town.as(signedIn(former.id, 'aal2'), pass)
   const sees = `select id from live_sessions where id = '${id}'`
-  expect(await town.as(signedIn(former.id, 'aal2'), sees)).toHaveLength(1)
-  const mayBeThere = `select srv_room_rights('${room}', '${former.id}') is not null as may`
-  expect(await town.sql(mayBeThere)).toEqual([{ may: true }])
-  expect(await ordersAfter(`delete from admins where user_id = '${former.id}'`)).toContainEqual({
-    room,
-    member_id: former.id,
-  })
-  expect(await town.as(signedIn(former.id, 'aal2'), sees)).toEqual([])
-  expect(await town.sql(mayBeThere)).toEqual([{ may: false }])
+  for (const end of [
+    'delete from admins where user_id =',
+    `insert into bans (reason, user_id) select 'Insults',`,
+  ]) {
+    const former = await town.member({ moderator: true })
+    await town.as(signedIn(former.id, 'aal2'), pass)
+    expect(await town.as(signedIn(former.id, 'aal2'), sees)).toHaveLength(1)
+    const mayBeThere = `select srv_room_rights('${room}', '${former.id}') is not null as may`
+    expect(await town.sql(mayBeThere)).toEqual([{ may: true }])
+    expect(await ordersAfter(`${end} '${former.id}'`)).toContainEqual({ room, member_id: former.id })
+    expect(await town.as(signedIn(former.id, 'aal2'), sees)).toEqual([])
+    expect(await town.sql(mayBeThere)).toEqual([{ may: false }])
+  }
 
   // A host whose right has ended decides nothing any more, and gets no way back in.
   const mutes = `insert into live_mutes (session_id, user_id) values ('${id}', '${guest.id}')`
