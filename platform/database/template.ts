@@ -18,6 +18,22 @@ interface Template {
  * memory starts from it in a fraction of the time that making a database takes.
  */
 export async function templateFor(project?: string): Promise<Template> {
+  const copy = await copyOf(project)
+  if (existsSync(copy)) {
+    // Still in use.
+    await utimes(copy, new Date(), new Date())
+    return { copy, async keep() {} }
+  }
+  return {
+    async keep(database) {
+      // Somebody may have saved a migration while the others ran.
+      if ((await copyOf(project)) === copy) await keep(copy, database)
+    },
+  }
+}
+
+/** Where the copy lies that belongs to the files as they are now. */
+async function copyOf(project?: string): Promise<string> {
   const sources = ['../../node_modules/@electric-sql/pglite/package.json', '../bootstrap.sql']
   sources.push('embedded.ts', 'engine.mjs')
   const paths = sources.map((name) => join(import.meta.dirname, name))
@@ -25,11 +41,7 @@ export async function templateFor(project?: string): Promise<Template> {
 
   const hash = createHash('sha256').update(paths.map((path) => basename(path)).join('\n'))
   for (const path of paths) hash.update(await readFile(path))
-  const copy = join(folder, hash.digest('hex').slice(0, 24))
-  if (!existsSync(copy)) return { keep: (database) => keep(copy, database) }
-  // Still in use.
-  await utimes(copy, new Date(), new Date())
-  return { copy, async keep() {} }
+  return join(folder, hash.digest('hex').slice(0, 24))
 }
 
 async function migrationsOf(project: string): Promise<string[]> {
