@@ -23,11 +23,11 @@ interface Field {
   /** By how much its arrows change a number; "any" allows fractions. */
   step?: number | 'any'
   required?: boolean
-  /** What stands there cannot be sent. */
-  wrong?: boolean
+  /** What stands there cannot be sent. A sentence says why, beside it: the form may be longer than a phone. */
+  wrong?: boolean | string
   /** Follows every keystroke, as a search does. */
   typed?: (value: string) => void
-  /** What stands under it: help, or why it cannot be sent. */
+  /** What stands under it: help. */
   below?: unknown
 }
 
@@ -82,9 +82,17 @@ export function field({
             @input=${follow}
           />`
     }
-    ${below}
+    ${typeof wrong === 'string' ? errorLine(wrong) : nothing}${below}
   </div>`
 }
+
+/** Why something was not sent; nothing without a sentence. */
+export const errorLine = (sentence: string | undefined) =>
+  sentence ? html`<p class="err-line" role="alert">${sentence}</p>` : nothing
+
+/** Says of each field what is wrong with it, and of '' what is wrong with none of them. */
+export const wrongAt = (problem: { field: string; message: string } | null) => (name: string) =>
+  problem?.field === name ? problem.message : undefined
 
 interface Choice {
   name: string

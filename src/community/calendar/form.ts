@@ -4,7 +4,7 @@ import { keptForm } from '../../core/kept-form'
 import { uid } from '../../core/people'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
-import { choice, field, tick } from '../../ui/field'
+import { choice, errorLine, field, tick, wrongAt } from '../../ui/field'
 import { addEvent, changeEvent } from './data'
 import { calendar, load } from './record'
 import { KINDS, LATEST, LONGEST, problemWith, type Typed, typedFrom } from './rules'
@@ -28,7 +28,7 @@ export function openForm(id?: string): void {
 
 export function eventForm(isNew: boolean) {
   const { values } = fields
-  const isWrong = (name: string) => problem?.field === name
+  const wrong = wrongAt(problem)
   const heading = isNew ? (state.isOwner ? 'Add an event' : 'Suggest an event') : 'Edit event'
   const send = isNew ? (state.isOwner ? 'Add event' : 'Send suggestion') : 'Save changes'
   return html`<form id="calForm" class="panel" novalidate @input=${fields.take} @submit=${submit}>
@@ -46,16 +46,16 @@ export function eventForm(isNew: boolean) {
     })}
     ${field({
       ...{ name: 'title', id: 'cal-title', label: 'Title', value: values.title, required: true },
-      ...{ most: LONGEST.title, placeholder: 'e.g. Arkelo Day homecoming', wrong: isWrong('title') },
+      ...{ most: LONGEST.title, placeholder: 'e.g. Arkelo Day homecoming', wrong: wrong('title') },
     })}
     <div class="pair">
       ${field({
         ...{ name: 'starts', id: 'cal-starts', label: 'Starts (Arkelo time)', type: 'datetime-local' },
-        ...{ value: values.starts, most: LATEST, required: true, wrong: isWrong('starts') },
+        ...{ value: values.starts, most: LATEST, required: true, wrong: wrong('starts') },
       })}
       ${field({
         ...{ name: 'ends', id: 'cal-ends', label: 'Ends (optional)', type: 'datetime-local' },
-        ...{ value: values.ends, most: LATEST, wrong: isWrong('ends') },
+        ...{ value: values.ends, most: LATEST, wrong: wrong('ends') },
       })}
     </div>
     ${field({
@@ -67,7 +67,7 @@ export function eventForm(isNew: boolean) {
       ...{ most: LONGEST.details, placeholder: 'What happens, who it’s for, what to bring' },
     })}
     ${state.isOwner ? forModerators(values) : nothing}
-    <p class="err-line" role="alert">${problem?.message ?? ''}</p>
+    ${errorLine(wrong(''))}
     <div class="actions">
       <button class="btn" type="button" data-action="cal-cancel" ?disabled=${calendar.busy}>Cancel</button>
       <button class="btn primary" type="submit" ?disabled=${calendar.busy}>${calendar.busy ? 'Saving…' : send}</button>
@@ -78,7 +78,7 @@ export function eventForm(isNew: boolean) {
 const forModerators = (values: Typed) => html`
   ${field({
     ...{ name: 'price', id: 'cal-price', label: 'Ticket price (₦)', type: 'number', value: values.price },
-    ...{ least: 0, step: 50, wrong: problem?.field === 'price' },
+    ...{ least: 0, step: 50, wrong: wrongAt(problem)('price') },
   })}
   <small>Leave 0 for a free event. If you set a price, members pay securely to get a ticket.</small>
   ${tick('published', 'Show it on the calendar now', values.published)}`

@@ -6,7 +6,7 @@ import { state } from '../../core/state'
 import { naira } from '../../lib/money'
 import { ms } from '../../lib/time'
 import { byId } from '../../ui/draw'
-import { field } from '../../ui/field'
+import { errorLine, field, wrongAt } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { timeAgo } from '../../ui/time-ago'
 import { toast } from '../../ui/toast'
@@ -83,7 +83,7 @@ function standing(payout: Payout) {
 
 function detailsForm({ id, minor, details_sent }: Payout) {
   const typed = mine.typed.get(id) ?? NO_DETAILS
-  const problem = mine.problem?.payout === id ? mine.problem : null
+  const wrong = wrongAt(mine.problem?.payout === id ? mine.problem : null)
   const text = (name: keyof BankDetails, label: unknown, most: number, more = {}) =>
     field({
       name,
@@ -91,7 +91,7 @@ function detailsForm({ id, minor, details_sent }: Payout) {
       label,
       most,
       value: typed[name],
-      wrong: problem?.field === name,
+      wrong: wrong(name),
       ...more,
     })
   const take = ({ target }: Event) => {
@@ -115,7 +115,7 @@ function detailsForm({ id, minor, details_sent }: Payout) {
     }
     ${text('account_name', `Account name${minor ? ' (the parent or guardian)' : ''}`, 100)}
     ${text('bank_name', 'Bank', 80)}${text('account_number', '10-digit account number', 12, { type: 'tel' })}
-    <p class="err-line" role="alert">${problem?.message ?? ''}</p>
+    ${errorLine(wrong(''))}
     <div class="actions">
       ${details_sent ? html`<button class="btn" type="button" data-action="pz-pay-cancel">Cancel</button>` : nothing}
       <button class="btn primary" type="submit" ?disabled=${mine.busy}>Send privately</button>

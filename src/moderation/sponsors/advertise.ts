@@ -11,7 +11,7 @@ import { isRegistered } from '../../core/rights'
 import { state } from '../../core/state'
 import { localToday } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
-import { field } from '../../ui/field'
+import { errorLine, field, wrongAt } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { sendEnquiry } from './data'
 import { GROUPS, type Group, notesFor, OFFERS, type Offer, offerLine, offersIn } from './offers'
@@ -104,13 +104,14 @@ function form() {
   const asked = fields.values
   const { problem, busy } = enquiry
   const offer = chosen()
+  const wrong = wrongAt(problem)
   const text = (name: keyof Asked, id: string, label: string, more: object = {}) =>
     field({
       name,
       id,
       label,
       value: asked[name],
-      wrong: problem?.field === name,
+      wrong: wrong(name),
       most: LONGEST[name],
       ...more,
     })
@@ -176,7 +177,7 @@ function form() {
         most: 300,
         placeholder: "e.g. We'd like to promote our December sale.",
       })}
-      <p id="adErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
+      ${errorLine(wrong(''))}
       <div class="actions">
         <button id="adSend" class="btn primary" type="submit" ?disabled=${busy}>${busy || 'Send request'}</button>
       </div>

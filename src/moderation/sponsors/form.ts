@@ -6,7 +6,7 @@ import { onePhoto } from '../../core/one-photo'
 import { makePicker } from '../../core/picker'
 import { daysAfter, localToday } from '../../lib/time'
 import { byId } from '../../ui/draw'
-import { choice, field, tick } from '../../ui/field'
+import { choice, errorLine, field, tick, wrongAt } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { book, reload } from './book'
@@ -89,7 +89,7 @@ export function sponsorForm() {
   if (!open) return nothing
   const { title, enquiry, fields, photos, problem, busy } = open
   const { paid, ...spot } = fields.values
-  const wrong = (name: keyof Spot) => problem?.field === name
+  const wrong = wrongAt(problem)
   return html`<section id="sponsorPanel" class="panel read" aria-label=${title}>
     <form id="sponsorForm" class="stack" novalidate @input=${fields.take} @submit=${save}>
       <h2>${title}</h2>
@@ -145,7 +145,7 @@ export function sponsorForm() {
         ${field({ name: 'ends_on', id: 'sp-end', label: 'Ends', type: 'date', value: spot.ends_on, wrong: wrong('ends_on') })}
       </div>
       ${onePhoto({ label: 'Logo', note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
-      <p id="spErr" class="err-line" role="alert">${problem?.message ?? ''}</p>
+      ${errorLine(wrong(''))}
       <div class="actions">
         <button class="btn" type="button" data-action="sponsor-cancel" ?disabled=${busy}>Cancel</button>
         <button id="spSave" class="btn primary" type="submit" ?disabled=${busy}>${busy || 'Save sponsor'}</button>

@@ -26,7 +26,7 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await expect(owner.getByLabel('What would you like?')).toHaveValue('advert-month')
   await owner.getByLabel('Business / organisation').fill('Ferun Phones')
   await owner.getByRole('button', { name: 'Send request' }).click()
-  await expect(owner.getByText('Enter your name.')).toBeVisible()
+  await expect(owner.getByText('Enter your name.')).toBeInViewport()
   await expect(owner.getByLabel('Your name')).toBeFocused()
   // A phone reloads a page by itself when another app needs room.
   await owner.reload()

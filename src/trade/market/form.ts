@@ -6,7 +6,7 @@ import { uid } from '../../core/people'
 import { takeFiles, thumbsOf } from '../../core/picker'
 import { profileComplete } from '../../core/rights'
 import { type Dialog, openDialog } from '../../ui/dialog'
-import { choice, field, tick } from '../../ui/field'
+import { choice, errorLine, field, tick, wrongAt } from '../../ui/field'
 import { STILLS } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
 import { saveListing } from './data'
@@ -119,13 +119,12 @@ function take(event: Event): void {
 function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
   const typed = fields.values
   const words = wordsFor(typed.category)
-  // Beside its field: the form is longer than a phone.
-  const why = (name: string) =>
-    problem?.field === name ? html`<p class="err-line" role="alert">${problem.message}</p>` : nothing
+  const wrong = wrongAt(problem)
+  const why = (name: string) => errorLine(wrong(name))
   const text = (name: keyof Typed, label: string, more: object = {}) =>
     field({
-      ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: problem?.field === name },
-      ...{ most: LONGEST[name], below: why(name), ...more },
+      ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: wrong(name) },
+      ...{ most: LONGEST[name], ...more },
     })
   const amount = (name: keyof Typed, label: string, least: number, placeholder?: string) =>
     text(name, label, {
