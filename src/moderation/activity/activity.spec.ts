@@ -39,6 +39,8 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
   await page.getByRole('button', { name: /^Chat \(/ }).click()
   await expect(page.getByText('Nothing matches that search in this period.')).toBeVisible()
   await page.getByRole('tab', { name: 'Last 30 days' }).click()
+  await expect(page.locator('#actChart button')).toHaveCount(30)
+  expect(await page.locator('#actChart').evaluate((chart) => chart.scrollWidth - chart.clientWidth)).toBe(0)
   await page.getByRole('button', { name: /^Everything \(/ }).click()
   await stream.getByRole('link', { name: 'Yam festival' }).click()
   await expect(page.getByRole('heading', { name: 'Yam festival' })).toBeVisible()
