@@ -44,6 +44,9 @@ test('a member shares a birthday: others see the cake beside the name, until sha
 
   await expect(cake).toBeAttached()
   await shot(page, 'birthday-home')
+  await page.getByRole('button', { name: 'View Adaeze O. profile' }).click()
+  await expect(page.getByRole('dialog').getByText('Birthday today')).toBeAttached()
+  await page.keyboard.press('Escape')
   await member.getByRole('button', { name: 'My birthday' }).click()
   await dialog.getByLabel(/Celebrate my birthday/).uncheck()
   await save.click()

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { askForChat } from '../../core/ask-chat'
+import { added } from '../../core/features'
 import { openMenu } from '../../core/menu'
 import { holdPeople, nameOf, person, profileOf, uid } from '../../core/people'
 import { profileComplete } from '../../core/rights'
@@ -124,7 +125,7 @@ const row = (id: MemberId) => {
   return html`
   <button class="mb-row" type="button" data-member-profile=${id}>
     <img class="avatar" src=${avatarUrl} alt="" width="44" height="44" loading="lazy" />
-    <span><b>${name}</b><small>${area ? `${area} · ` : ''}${followersText(id)} followers</small></span>
+    <span><b>${name} ${added('name', id, true)}</b><small>${area ? `${area} · ` : ''}${followersText(id)} followers</small></span>
     <span class="glyph" aria-hidden="true">›</span>
   </button>`
 }
@@ -149,7 +150,7 @@ function profile(id: MemberId) {
     <div class="mb-head">
       <img class="avatar l" src=${person(id).avatarUrl} alt="${one.displayName} profile photo" width="72" height="72" />
       <div>
-        <h3>${one.displayName}</h3>
+        <h3>${one.displayName} ${added('name', id, true)}</h3>
         ${one.verified ? html`<span class="tag good">✓ Verified</span>` : nothing}
         ${one.area ? html`<p>${one.area}</p>` : nothing}
         <p><b>${followersText(id)} followers</b></p>
