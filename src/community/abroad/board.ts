@@ -209,7 +209,7 @@ const story = ({ id, title, body, authorId, createdAt }: Thread) => html`<articl
 export const ideas = () => html`<div class="card stack">
   <h2>Four easy things to try as a group</h2>
   <p>Do these at your own pace. Agree a time that works for everyone.</p>
-  <ol class="ha-steps">
+  <ol class="steps ha-steps">
     <li><b>Say hello</b> Share your name, interests and what you hope to learn.</li>
     <li><b>Teach one thing</b> Take turns sharing a useful skill or a short tip.</li>
     <li><b>Help each other</b> Work on one small idea together, such as study notes or an Arkelo story.</li>

@@ -151,7 +151,7 @@ const steps = (many: number) => html`<div class="gallery-bar">
 
 const guide = html`<div class="card stack">
   <h2>Three easy steps</h2>
-  <ol class="tl-steps">
+  <ol class="steps">
     <li><b>Tell us your talent.</b> Write a little about your work.</li>
     <li><b>Show it.</b> Add photos, upload a video or record one in the post screen.</li>
     <li><b>Connect.</b> Members can comment or request a private chat.</li>

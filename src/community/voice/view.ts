@@ -183,14 +183,16 @@ const snapshot = () => html`<div class="card stack">
 
 const help = html`<details class="card">
   <summary>How this helps our community</summary>
-  <ol class="vo-steps">
-    <li>Residents share a need or an idea in simple words.</li>
-    <li>Members open the post to comment, suggest help or add an update.</li>
-    <li>Community leaders review recurring topics and discuss possible action.</li>
-    <li>Share any response with its source so others can check it.</li>
-  </ol>
-  <p class="soft">
-    Tavro does not automatically send these posts to government. A public notice or comment is member-shared unless its
-    source independently confirms an official response. Do not use this page for emergencies.
-  </p>
+  <div class="stack">
+    <ol class="steps">
+      <li>Residents share a need or an idea in simple words.</li>
+      <li>Members open the post to comment, suggest help or add an update.</li>
+      <li>Community leaders review recurring topics and discuss possible action.</li>
+      <li>Share any response with its source so others can check it.</li>
+    </ol>
+    <p class="soft">
+      Tavro does not automatically send these posts to government. A public notice or comment is member-shared unless its
+      source independently confirms an official response. Do not use this page for emergencies.
+    </p>
+  </div>
 </details>`
