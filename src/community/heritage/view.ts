@@ -10,6 +10,7 @@ import { draw } from '../../ui/draw'
 import { choice, field } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { watchListEnd } from '../../ui/list-end'
+import { settle } from '../../ui/settle'
 import { card } from './card'
 import { accountOptions, button } from './controls'
 import { TavroLeaders } from './leaders'
@@ -108,16 +109,14 @@ function fact() {
 
 // ---- Finding
 
-/** A burst of keys leads to one search. */
-const PAUSE = 240
-let pause: ReturnType<typeof setTimeout> | undefined
-function search(value: string): void {
-  typed = value
-  clearTimeout(pause)
-  pause = setTimeout(() => want({ search: value }), PAUSE)
-}
 /** A redraw for another reason leaves what is being typed as it is. */
 let typed = ''
+/** A burst of keys leads to one search. */
+const searchSoon = settle(() => want({ search: typed }), 240)
+function search(value: string): void {
+  typed = value
+  searchSoon()
+}
 
 const tools = () => html`<div class="card ht-tools">
   ${field({
