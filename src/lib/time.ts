@@ -55,10 +55,8 @@ export const fmtDate = (time: number, options: Intl.DateTimeFormatOptions = DATE
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const
 
 /** A calendar day in words. It is read as noon UTC, so no time zone moves it to the day before. */
-export const fmtDay = (day: string) =>
-  format({ weekday: 'short', day: 'numeric', month: 'short', year: 'numeric', timeZone: 'UTC' }).format(
-    new Date(`${day}T12:00:00Z`),
-  )
+export const fmtDay = (day: string, options: Intl.DateTimeFormatOptions = { weekday: 'short', ...DATE }) =>
+  format({ ...options, timeZone: 'UTC' }).format(new Date(`${day}T12:00:00Z`))
 
 /** The calendar day that comes so many days after another; a day may have 23 or 25 hours. */
 export function daysAfter(day: string, days: number): string {

@@ -3,7 +3,7 @@ import type { Feature } from '../../core/feature'
 import { redrawAdditions } from '../../core/frame'
 import { profileComplete } from '../../core/rights'
 import { state } from '../../core/state'
-import { lagosToday, MINUTE, SECOND } from '../../lib/time'
+import { fmtDay, lagosToday, MINUTE, SECOND } from '../../lib/time'
 import { expose } from '../../ui/expose'
 import { merged } from '../../ui/merged'
 import { poll } from '../../ui/poll'
@@ -114,12 +114,9 @@ const card = ({ user_id, display_name, message, celebrated_on }: Birthday) => ht
     <small>Tavro · Birthday shout-out</small>
     <h3>Happy birthday, ${display_name}! ${TavroBirthdays.badge(user_id)}</h3>
     <p>${message}</p>
-    <small>${dateOf(celebrated_on)} · With love from your community</small>
+    <small>${fmtDay(celebrated_on, { day: 'numeric', month: 'long' })} · With love from your community</small>
   </div>
 </article>`
-
-const dateOf = (day: string) =>
-  new Date(`${day}T12:00:00Z`).toLocaleDateString(undefined, { day: 'numeric', month: 'long' })
 
 export default {
   refresh,

@@ -1,5 +1,5 @@
 import type { Database } from '../../core/database.types'
-import { fmtDate } from '../../lib/time'
+import { fmtDay } from '../../lib/time'
 
 type Functions = Database['public']['Functions']
 export type Payout = Functions['prize_payout_list']['Returns'][number]
@@ -9,8 +9,7 @@ export const PLACES: Record<number, string> = { 1: '🥇 1st', 2: '🥈 2nd', 3:
 export const USUAL_AMOUNTS: readonly number[] = [50_000, 30_000, 20_000]
 export const MOST_NAIRA = 10_000_000
 
-export const monthName = (month: string) =>
-  fmtDate(Date.parse(`${month}T12:00:00Z`), { month: 'long', year: 'numeric', timeZone: 'UTC' })
+export const monthName = (month: string) => fmtDay(month, { month: 'long', year: 'numeric' })
 
 /** Where the money goes; a minor's prize goes to a parent or guardian. */
 export interface BankDetails {
