@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { areTaggedHere, postsTagged } from '../core/forum'
-import type { Thread } from '../core/state'
+import { nameOf } from '../core/people'
+import { type MemberId, state, type Thread } from '../core/state'
 import { remembered } from '../lib/remembered'
 
 /** The posts that everybody sees, newest first, as `read` understands them. Made anew only when some post has changed. */
@@ -9,6 +10,19 @@ export function taggedPosts<Read>(tag: string, read: (post: Thread) => Read | nu
     posts.flatMap((post) => (post.status === 'visible' && read(post)) || []),
   )
   return () => all(postsTagged(tag))
+}
+
+/**
+ * Finds those that fit a search, in which their authors' names count too. The texts are long, and the place is drawn
+ * often: they are searched again only when something has changed.
+ */
+export function searching<One extends { authorId: MemberId }, Search>(
+  fits: (one: One, author: string, search: Search) => boolean,
+) {
+  const found = remembered((all: One[], search: Search, _people: typeof state.people) =>
+    all.filter((one) => fits(one, nameOf(one.authorId), search)),
+  )
+  return (all: One[], search: Search) => found(all, search, state.people)
 }
 
 /** What stands in the place of an empty list: on a slow line the posts may still be on their way. */

@@ -6,7 +6,7 @@ import { closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
 import { handOver, hasBlank } from '../post-form'
-import { ifNone } from '../tagged-posts'
+import { ifNone, searching } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
 import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role, TAG } from './rules'
 
@@ -63,8 +63,10 @@ const signInFirst = html`<div class="card stack">
   <div><button class="btn primary" type="button" data-pn-signin>Sign in</button></div>
 </div>`
 
+const find = searching(fits)
+
 function results() {
-  const found = people().filter((one) => fits(one, nameOf(one.authorId), network.search))
+  const found = find(people(), network.search)
   const who = network.search.role === 'mentor' ? 'professional' : 'graduate'
   const many = `${count(found.length, who)} found`
   return html`<p class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>

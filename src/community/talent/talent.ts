@@ -8,7 +8,7 @@ import { toast } from '../../ui/toast'
 import { closePostForm, openPostForm } from '../post-form'
 import { fields } from './form'
 import { NEW, postOf } from './rules'
-import { drawTalent, search, showcases } from './view'
+import { drawTalent, showcases, wanted } from './view'
 import '../community.css'
 import './talent.css'
 
@@ -43,8 +43,8 @@ async function ask(id: string, control: HTMLElement): Promise<void> {
 }
 
 function showMine(): void {
-  if (!search.mine && !requireProfile()) return
-  search.mine = !search.mine
+  if (!wanted.mine && !requireProfile()) return
+  wanted.mine = !wanted.mine
   renderPlace()
 }
 
@@ -57,7 +57,7 @@ export default {
   },
   taps: { 'data-talent-new': share, 'data-talent-mine': showMine, 'data-talent-chat': ask },
   signedOut() {
-    search.mine = false
+    wanted.mine = false
     closePostForm()
   },
 } satisfies Feature

@@ -6,7 +6,7 @@ import { isVideo } from '../../lib/media'
 import { clip, closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { ifNone, taggedPosts } from '../tagged-posts'
+import { ifNone, searching, taggedPosts } from '../tagged-posts'
 import {
   ANY,
   EVERYTHING,
@@ -25,19 +25,20 @@ const MOST_CARDS = 60
 
 export const showcases = taggedPosts(TAG, showcaseOf)
 
+const find = searching(fits)
+
 /** What the member looks for, also after another place. */
-export const search = { ...EVERYTHING, mine: false }
+export const wanted = { search: EVERYTHING, mine: false }
 
 const searchFor = (what: keyof Search) => (value: string) => {
-  search[what] = value
+  wanted.search = { ...wanted.search, [what]: value }
   renderPlace()
 }
 
 export function drawTalent(section: HTMLElement): void {
-  const found = showcases().filter(
-    (one) => (!search.mine || isMine(one.authorId)) && fits(one, nameOf(one.authorId), search),
-  )
-  const many = `${count(found.length, 'showcase')}${search.mine ? ' by you' : ''}`
+  const { search, mine } = wanted
+  const found = find(showcases(), search).filter(({ authorId }) => !mine || isMine(authorId))
+  const many = `${count(found.length, 'showcase')}${mine ? ' by you' : ''}`
   draw(
     section,
     html`<div class="stack">
@@ -69,17 +70,17 @@ const list = (
   label: string,
   what: 'category' | 'place' | 'offer',
   options: ReturnType<typeof any>,
-) => choice({ name, label, options, value: search[what], chosen: searchFor(what) })
+) => choice({ name, label, options, value: wanted.search[what], chosen: searchFor(what) })
 
 const filters = () => html`<div class="card stack">
   ${field({
-    ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: search.text, most: 100 },
+    ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: wanted.search.text, most: 100 },
     placeholder: 'Try singer, fashion, coding or a name…',
     typed: searchFor('text'),
   })}
   ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
   <div>
-    <button class="btn" type="button" data-talent-mine aria-pressed=${search.mine}>My work</button>
+    <button class="btn" type="button" data-talent-mine aria-pressed=${wanted.mine}>My work</button>
   </div>
   <details>
     <summary>More filters</summary>

@@ -6,7 +6,7 @@ import { closeGaps, count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { ifNone, taggedPosts } from '../tagged-posts'
+import { ifNone, searching, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
   type Entry,
@@ -25,6 +25,7 @@ import {
 const MOST_CARDS = 50
 
 export const entries = taggedPosts(TAG, entryOf)
+const find = searching(fits)
 
 /** It stays for the life of the page. */
 let search = EVERYTHING
@@ -101,7 +102,7 @@ const notice = html`<div class="card stack">
 // ---- The board
 
 function board() {
-  const found = entries().filter((one) => fits(one, nameOf(one.authorId), search))
+  const found = find(entries(), search)
   const isNarrowed = search.type !== 'all' || search.area !== 'all' || search.text
   const many = `${count(found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}`
   const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
