@@ -183,14 +183,6 @@ function messages() {
   return repeat(hub.circle.messages, ({ id }) => id, message)
 }
 
-const TIME = {
-  weekday: undefined,
-  day: 'numeric',
-  month: 'short',
-  hour: '2-digit',
-  minute: '2-digit',
-} as const
-
 function message({
   id,
   author_id,
@@ -206,7 +198,7 @@ function message({
     <b>${isOwn ? 'You' : display_name}</b>
     <p class="tc-bubble">${removed_at ? html`<i>${body}</i>` : closeGaps(body)}</p>
     <div class="tc-meta">
-      <span>${fmtHere(ms(created_at), TIME)}</span>
+      <span>${fmtHere(ms(created_at), { weekday: undefined, hour: '2-digit' })}</span>
       ${
         !removed_at && (isOwn || isSiteAdminMe())
           ? html`<button class="btn plain" type="button" data-ha-remove=${id}>Remove message</button>`
