@@ -111,23 +111,14 @@ function focusRequired(): void {
   paint()
   // A newcomer begins at the beginning; for others one thing is missing, wherever it stands.
   const missing = details.first ? problemWith({ ...details, rules: true })?.field : 'first'
-  if (missing !== 'first') showField(missing ? FIELDS[missing] : 'ppFile')
+  if (missing !== 'first') leadTo(missing ? `reg-${missing}` : 'ppFile')
 }
 
 /** Leads to one field, which may stand out of sight. */
-function showField(id = 'reg-first'): void {
-  const field = byId(id)
+function leadTo(id: string): void {
+  const field = byId(id) ?? byId('reg-first')
   field?.focus({ preventScroll: true })
   field?.scrollIntoView({ block: 'center' })
-}
-
-const FIELDS: Partial<Record<keyof Details, string>> = {
-  first: 'reg-first',
-  surname: 'reg-surname',
-  dob: 'reg-dob',
-  phone: 'reg-phone',
-  quarter: 'reg-quarter',
-  rules: 'reg-rules',
 }
 
 /** What is typed and not saved yet stays in view, and says so. */
@@ -136,7 +127,7 @@ function closeUnlessChanged(): void {
   if (!unsaved) return keepBrowsing()
   hint = 'Your last changes are not saved yet.'
   paint()
-  showField(FIELDS[unsaved])
+  leadTo(`reg-${unsaved}`)
 }
 
 // ---- The form
@@ -236,7 +227,7 @@ async function save(event: Event): Promise<void> {
   problem = problemWith(details)
   if (problem) {
     paint()
-    showField(FIELDS[problem.field!])
+    leadTo(`reg-${problem.field}`)
     return
   }
   const wasRegistered = isRegistered()
