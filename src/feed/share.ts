@@ -3,27 +3,17 @@ import { publicUrl } from '../core/config'
 import { state, type Thread } from '../core/state'
 import { type Dialog, openDialog } from '../ui/dialog'
 import { byId } from '../ui/draw'
-import { copyText, shareSheet } from '../ui/share'
+import { copyText, servicesFor, shareSheet } from '../ui/share'
 import { toast } from '../ui/toast'
 import { hasTitle, isVisible } from './rules'
 
 /** The public address of a post. It opens the post for anyone. */
 export const feedPostUrl = (id: string) => `${publicUrl()}/#post-${encodeURIComponent(id)}`
 
-/** Where a post can be shared, with what is written beside the link. */
-function feedShareLinks(post: Thread) {
-  const url = feedPostUrl(post.id)
+/** What is written beside the link. */
+function captionOf(post: Thread): string {
   const about = hasTitle(post) ? post.title : post.body.slice(0, 180) || 'A community update'
-  const caption = `${about} · Tavro Arkelo`
-  const [link, words, both] = [url, caption, `${caption}\n${url}`].map(encodeURIComponent)
-  return {
-    url,
-    caption,
-    whatsapp: `https://wa.me/?text=${both}`,
-    facebook: `https://www.facebook.com/sharer/sharer.php?u=${link}`,
-    x: `https://x.com/intent/tweet?text=${words}&url=${link}`,
-    threads: `https://www.threads.net/intent/post?text=${both}`,
-  }
+  return `${about} · Tavro Arkelo`
 }
 
 let dialog: Dialog | null = null
@@ -58,7 +48,8 @@ function say(message: string): void {
 }
 
 const content = () => {
-  const { url, whatsapp, facebook, x, threads } = feedShareLinks(post)
+  const [url, words] = [feedPostUrl(post.id), captionOf(post)]
+  const { whatsapp, facebook, x, threads } = servicesFor({ url, words, whole: `${words}\n${url}` })
   const option = (address: string, name: string) =>
     html`<a class="btn" href=${address} target="_blank" rel="noopener noreferrer">${name} ↗</a>`
   return html`
@@ -87,8 +78,7 @@ async function copy(): Promise<void> {
 }
 
 async function share(): Promise<void> {
-  const { url, caption } = feedShareLinks(post)
-  const outcome = await shareSheet({ title: post.title, text: caption, url })
+  const outcome = await shareSheet({ title: post.title, text: captionOf(post), url: feedPostUrl(post.id) })
   if (outcome === 'shared') say('Sharing options opened.')
   if (outcome === 'unavailable') say('Sharing did not open. Try Copy link instead.')
 }

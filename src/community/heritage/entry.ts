@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { draftsFor } from '../../core/drafts'
 import { closeGaps } from '../../lib/text'
 import { field } from '../../ui/field'
-import { copyText, shareSheet } from '../../ui/share'
+import { copyText, servicesFor, shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { accountTag, landscape } from './card'
 import { button, saveButton } from './controls'
@@ -101,18 +101,17 @@ function slide({ target, currentTarget }: Event): void {
 const linkTo = ({ id }: Entry) => `${location.origin}/#heritage=${id}`
 
 export function openSharing(entry: Entry): void {
-  const [title, link, both] = [entry.title, linkTo(entry), `${entry.title} ${linkTo(entry)}`].map(
-    encodeURIComponent,
-  )
+  const [words, url] = [entry.title, linkTo(entry)]
+  const { whatsapp, facebook, x } = servicesFor({ url, words, whole: `${words} ${url}` })
   const service = (to: string, label: string) =>
     html`<a class="btn" href=${to} target="_blank" rel="noopener noreferrer">${label}</a>`
   show({
     title: 'Share this story',
     body: () => html`<p><b>${entry.title}</b></p>
       <div class="options">
-        ${service(`https://wa.me/?text=${both}`, 'WhatsApp')}
-        ${service(`https://www.facebook.com/sharer/sharer.php?u=${link}`, 'Facebook')}
-        ${service(`https://x.com/intent/tweet?text=${title}&url=${link}`, 'X')}
+        ${service(whatsapp, 'WhatsApp')}
+        ${service(facebook, 'Facebook')}
+        ${service(x, 'X')}
         ${button('native-share', 'Share to apps', '', entry.id)} ${button('copy', 'Copy link', '', entry.id)}
       </div>
       <small>Status and story destinations depend on the apps installed on your device.</small>`,

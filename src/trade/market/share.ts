@@ -4,7 +4,7 @@ import { photoUrl } from '../../core/people'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { EXT } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'
-import { copyText, shareSheet } from '../../ui/share'
+import { copyText, servicesFor, shareSheet } from '../../ui/share'
 import { type Listing, SHARED_KEY, sharedText } from './rules'
 
 interface Sharing {
@@ -58,7 +58,7 @@ function change(more: Partial<Sharing>): void {
 const say = (said: string) => change({ said })
 
 const content = ({ title, text, address, photo, file, busy, said }: Sharing) => {
-  const [words, link, name] = [text, address, title].map(encodeURIComponent)
+  const { whatsapp, facebook, telegram } = servicesFor({ url: address, words: title, whole: text })
   const service = (to: string, label: string) =>
     html`<a class="btn" href=${to} target="_blank" rel="noopener noreferrer">${label}</a>`
   return html`
@@ -66,10 +66,10 @@ const content = ({ title, text, address, photo, file, busy, said }: Sharing) => 
     <p>Choose where to share. Nothing is posted until you confirm in the other app.</p>
     <div class="options">
       <button class="btn primary" type="button" data-ms="apps" @click=${shareToApps}>Share to apps</button>
-      ${service(`https://wa.me/?text=${words}`, 'WhatsApp')}
-      ${service(`https://www.facebook.com/sharer/sharer.php?u=${link}`, 'Facebook')}
-      ${service(`https://x.com/intent/tweet?text=${words}`, 'X')}
-      ${service(`https://t.me/share/url?url=${link}&text=${name}`, 'Telegram')}
+      ${service(whatsapp, 'WhatsApp')}
+      ${service(facebook, 'Facebook')}
+      ${service(`https://x.com/intent/tweet?text=${encodeURIComponent(text)}`, 'X')}
+      ${service(telegram, 'Telegram')}
       <button class="btn" type="button" data-ms="copy" @click=${copy}>Copy details & link</button>
     </div>
     <details>
