@@ -35,7 +35,7 @@ export const screen = (now: LudoScreen) => html`
     <fieldset class="stack" ?disabled=${now.busy}>
       ${now.game ? table(now, now.game) : setup(now)}
     </fieldset>
-    <p class="status tl-note" role="status">${now.note}</p>
+    <p class="status gh-note tl-note" role="status">${now.note}</p>
     ${rules}
   </div>`
 

@@ -121,7 +121,7 @@ export const roomScreen = (view: RoomView, now: Situation) => html`
     ${now.leaving ? leaveQuestion : nothing}
     <p class="soft">Table rules: ${cfgSummary(view.cfg)}</p>
     ${view.phase === 'waiting' ? html`${seats(view)} ${waiting(view)}` : table(view, now)}
-    <p class="status" role="status">${now.note}</p>
+    <p class="status gh-note" role="status">${now.note}</p>
     ${onlineRules()}
   </fieldset>`
 
