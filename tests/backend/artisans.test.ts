@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Caller } from '../../platform/ground.ts'
-import { KINDS_OF_WORK } from '../../src/trade/artisans/rules.ts'
+import { KINDS_OF_WORK, REPORT_REASONS } from '../../src/trade/artisans/rules.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
@@ -51,8 +51,10 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-test('the page offers the kinds of work that the database knows', async () => {
-  expect(await town.sql('select app.kinds_of_work() as kinds')).toEqual([{ kinds: KINDS_OF_WORK }])
+test('the page offers the kinds of work, and reasons to report one, that the database knows', async () => {
+  expect(
+    await town.sql('select app.kinds_of_work() as kinds, app.artisan_report_reasons() as reasons'),
+  ).toEqual([{ kinds: KINDS_OF_WORK, reasons: REPORT_REASONS }])
 })
 
 test.each<[what: string, statement: () => string, who: string]>([
