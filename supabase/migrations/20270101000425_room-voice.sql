@@ -15,9 +15,7 @@ declare
     (select id from chat_groups where slug = p_slug),
     case when p_slug ~ '^mg-[0-9a-f]{32}$' then substr(p_slug, 4)::uuid end);
 begin
-  if not app.is_complete(auth.uid()) then
-    raise exception 'Sign in and finish your profile before calling.';
-  end if;
+  perform app.call_member();
   perform app.require_write('chat');
   if not app.can_speak(call) then
     raise exception 'Only members who can write here can join the voice call.';
