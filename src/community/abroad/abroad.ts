@@ -60,7 +60,10 @@ const ACTIONS: Record<string, () => unknown> = {
   'ask-hide': () => change({ form: { hides: true } }),
   keep: () => change({ form: { hides: false } }),
   hide,
-  'open-group': () => bringToTop(byId('haGroup')),
+  'open-group'() {
+    change({ status: '' })
+    bringToTop(byId('haGroup'))
+  },
   'keep-message': () => change({ removing: '' }),
   'remove-message': remove,
   'write-message': () => writeMessage(),
