@@ -2,6 +2,7 @@ import { go, render } from './frame'
 import { preview } from './menu'
 import { openMfa, openRegister, openSignIn } from './panels'
 import { type Located, placeNow, places } from './places'
+import { isOne } from './rights'
 import { state } from './state'
 import { addTaps } from './taps'
 
@@ -11,25 +12,33 @@ export function openHome(): void {
 }
 
 let leftAt = 0
-/** The moderators' tool from which the post was opened. */
-let tool: Located | null = null
+/** A tool of the moderators or a place with posts of its own from which the post was opened, and how far it was read. */
+let source: { place: Located; top: number } | null = null
 
 export function openPost(id: string): void {
   if (state.view === 'list') leftAt = scrollY
-  if (state.view !== 'thread') tool = placeNow().who === 'moderators' ? placeNow() : null
+  if (state.view !== 'thread') {
+    const place = placeNow()
+    source = place.who === 'moderators' || place.showsPosts ? { place, top: scrollY } : null
+  }
   go('thread', id)
 }
 
 /** Where the way back leads from the post that is open, if not to the posts. */
-export const toolBehind = () => (state.view === 'thread' && state.isOwner ? tool : null)
+export const placeBehind = () =>
+  state.view === 'thread' && source && isOne(source.place.who) ? source.place : null
 
 /**
  * From a post or a tool back to the posts, in the category last chosen. From a post, reading goes on where it stopped,
  * and so does a moderator's work.
  */
 export function backToList(): void {
-  const behind = toolBehind()
-  if (behind) return go(behind.name)
+  const behind = placeBehind()
+  if (behind) {
+    go(behind.name)
+    scrollTo({ top: source!.top })
+    return
+  }
   const wasReading = state.view === 'thread'
   Object.assign(state, { view: 'list', open: null, confirm: null })
   render()

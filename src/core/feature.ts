@@ -44,6 +44,8 @@ export interface Place extends Entry {
   section?: string
   /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
   opener?: keyof Community & string
+  /** Posts are opened from it, and lead back here. */
+  showsPosts?: true
   /** As wide as lines are read well. */
   narrow?: true
   /** It scrolls inside itself: `--panel-room` tells its styles how much of the screen is left. */

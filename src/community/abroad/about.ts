@@ -4,6 +4,7 @@ export default {
   places: {
     'home-abroad': {
       address: '#home-abroad',
+      showsPosts: true,
       search: [
         '🌍',
         'Home & Abroad',

@@ -160,6 +160,9 @@ test('a visit home is announced through the composer, and others ask for a chat'
   await gbemi.getByRole('button', { name: 'Write a message' }).click()
   await expect(story.getByLabel('Your story')).toHaveValue('It sang when it rained.')
 
+  // Who has read a message goes on with the next.
+  await post.getByRole('button', { name: 'Read & reply' }).click()
+  await habib.getByRole('button', { name: '← Home & Abroad' }).click()
   await post.getByRole('button', { name: 'Request private chat' }).click()
   await expect(habib).toHaveURL(/#tav-chat-direct-/)
 })

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
-import { backToList, toolBehind } from '../actions'
+import { backToList, placeBehind } from '../actions'
 import { config, publicUrl } from '../config'
 import { records } from '../features'
 import { findFocus, isCovered } from '../focus'
@@ -185,8 +185,8 @@ window.tavroBack = () => {
   if (records().some(({ close }) => close?.())) return true
   if (placeNow().feature.records.some(({ back }) => back?.())) return true
   if (isHome()) return false
-  // A post that was opened at home leads back to where the reading stopped, and a moderator's to the queue.
-  if (toolBehind() || (state.view === 'thread' && state.cat === 'home')) backToList()
+  // A post that was opened at home leads back to where the reading stopped, and so does one from a place that shows posts.
+  if (placeBehind() || (state.view === 'thread' && state.cat === 'home')) backToList()
   else go('home')
   return true
 }

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { toolBehind } from '../../core/actions'
+import { placeBehind } from '../../core/actions'
 import { added } from '../../core/features'
 import { postNamed } from '../../core/forum'
 import { isMine, likeCount, profileOf } from '../../core/people'
@@ -45,9 +45,14 @@ function readOnFromTitle(): void {
   if (isLost && navigator.userActivation?.hasBeenActive) byId('postTitle')?.focus({ preventScroll: true })
 }
 
-const back = () => html`<div class="view-head">
-  <button class="btn plain back" type="button" data-action="back">← ${toolBehind()?.tool?.[1] ?? 'All posts'}</button>
-</div>`
+function back() {
+  const { tool, menu, search } = placeBehind() ?? {}
+  return html`<div class="view-head">
+    <button class="btn plain back" type="button" data-action="back"
+      >← ${tool?.[1] ?? menu?.[1] ?? search?.[1] ?? 'All posts'}</button
+    >
+  </div>`
+}
 
 const missing = (post: null | undefined) =>
   post === null
