@@ -1,5 +1,6 @@
 import { isMine, uid } from '../../core/people'
 import { dailyLocked } from '../../core/rights'
+import { state } from '../../core/state'
 import { TavroNotify } from '../notify'
 import { findName } from './data'
 
@@ -22,9 +23,9 @@ export function dailyAlert(post: Post): void {
   // By then the feed shows the post.
   setTimeout(async () => {
     const author = await findName(post.author_id)
-    if (me !== uid()) return
+    if (me !== uid() || state.open === post.id) return
     TavroNotify.show({
-      key: `daily-${post.id}`,
+      key: keyOf(post.id),
       icon: '📸',
       title: `${author} shared a Daily Update`,
       text: post.title,
@@ -34,3 +35,10 @@ export function dailyAlert(post: Post): void {
     })
   }, 1500)
 }
+
+const keyOf = (id: string) => `daily-${id}`
+// Whoever opens the post has seen what the card tells.
+addEventListener('click', ({ target }) => {
+  const post = (target as Element).closest?.('[data-open]')?.getAttribute('data-open')
+  if (post) TavroNotify.hide(keyOf(post))
+})
