@@ -99,7 +99,7 @@ function itemForm() {
     <div class="pair">
       ${isNew ? amount('stock', 'Opening stock', stock) : nothing}${amount('low_stock', 'Low stock alert at', low_stock)}
     </div>
-    <div class="field" @keydown=${tidyCode}>
+    <div @keydown=${tidyCode}>
       ${field({
         name: 'sku',
         id: 'pos-sku',
@@ -107,10 +107,10 @@ function itemForm() {
         value: sku,
         most: LONGEST.item.sku,
         placeholder: 'Click here, then scan or type the code',
+        below: html`<div>
+          <button class="btn" type="button" data-pos="camera-code">Scan with camera / photo</button>
+        </div>`,
       })}
-      <div>
-        <button class="btn" type="button" data-pos="camera-code">Scan with camera / photo</button>
-      </div>
     </div>
     ${
       isNew
