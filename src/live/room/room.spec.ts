@@ -269,7 +269,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
 })
 
 /** Every change arrives, and the first answer to it does not. */
-async function loseAnswers(page: Page): Promise<void> {
+async function loseFirstAnswers(page: Page): Promise<void> {
   const lost = new Set<string>()
   await page.route(/\/live_(sessions|hands)|\/tavro-live/, async (route) => {
     const request = route.request()
@@ -288,8 +288,8 @@ test('answers that get lost neither end a class nor deny a raised hand', async (
 }) => {
   faults.expect(/ERR_FAILED|409 .*live_hands/)
   const { id, guest, teacher, member } = await classOfTwo(town, memberPage)
-  await loseAnswers(teacher)
-  await loseAnswers(member)
+  await loseFirstAnswers(teacher)
+  await loseFirstAnswers(member)
   await begin(id, teacher, member)
   await plays(member, '.lr-main')
 
