@@ -134,7 +134,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
     choice({ name, id: `market-${name}`, label, value: String(typed[name]), options })
 
   return html`<form id="marketForm" class="stack" @input=${take} @submit=${publish}>
-    <fieldset class="mk-fields stack" ?disabled=${busy}>
+    <fieldset class="stack" ?disabled=${busy}>
       <div class="pair mk-pair">
         ${list('trade', 'I am', TRADES)}${list('category', 'Category', CATEGORIES)}
       </div>

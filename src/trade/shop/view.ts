@@ -61,7 +61,7 @@ function frame() {
       )}
     </div>
     <p class="notice pos-status ${failure ? 'err' : ''}" role="status" ?hidden=${!status}>${status}</p>
-    <fieldset class="pos-content" ?disabled=${busy}>${content()}</fieldset>`
+    <fieldset ?disabled=${busy}>${content()}</fieldset>`
 }
 
 function branchPicker() {
