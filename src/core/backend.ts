@@ -49,10 +49,7 @@ type Page<Row> = { data: Row[] | null; error: Failure | null }
 /** The backend cuts every answer here, without a word. */
 const MOST_ROWS = 1000
 
-/**
- * Reads a list of any length. `read` asks for the rows
- * `from` to `to` in an order that ends with a unique column.
- */
+/** Reads a list of any length. `read` asks for the rows `from` to `to` in an order that ends with a unique column. */
 export async function allPages<Row>(
   read: (from: number, to: number) => PromiseLike<Page<Row>>,
 ): Promise<{ data: Row[]; error: null } | { data: null; error: Failure }> {

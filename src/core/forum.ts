@@ -192,11 +192,10 @@ const tags = wanted(async (names) => {
 export function postsTagged(name: string): Thread[] {
   const start = name.toLowerCase()
   if (state.status === 'ready') tags.want(start)
-  const known = tagged.get(start)
   const among =
-    known ??
+    tagged.get(start) ??
     remembered((posts: Thread[]) => posts.filter(({ title }) => title.toLowerCase().startsWith(start)))
-  if (!known) tagged.set(start, among)
+  tagged.set(start, among)
   return among(state.threads)
 }
 const tagged = new Map<string, (posts: Thread[]) => Thread[]>()
