@@ -709,15 +709,17 @@ begin
   if found and not exists (
     select from member_groups where id = p_message.chat_id and owner_id <> p_message.author_id
   ) then
-    perform app.report_author(p_message.author_id, 'A message in a private conversation. Ask the reporter what it said.');
+    perform app.report_author(p_message.author_id, 'A message in a private conversation.');
   end if;
 end $$;
 
--- Brings the author of private words before the moderators; a report that was closed opens again.
-create function app.report_author(p_author uuid, p_details text) returns void
+-- Brings the author of private words before the moderators, who read them from nobody but the reporter; a report that was
+-- closed opens again.
+create function app.report_author(p_author uuid, p_where text) returns void
 language sql security definer set search_path = public, app, pg_temp as $$
   insert into reports (reporter_id, target_type, target_id, reason, details)
-  values (auth.uid(), 'member', p_author, 'other', p_details)
+  values (auth.uid(), 'member', p_author, 'other',
+    p_where || ' The Activity page names who reported it: ask them what it said.')
   on conflict (reporter_id, target_type, target_id)
     do update set details = excluded.details, created_at = now(), resolved_at = null, resolved_by = null
 $$;

@@ -262,7 +262,7 @@ begin
       insert into home_abroad_reports (message_id, member_id) values (message.id, me) on conflict do nothing;
       if found then
         update home_abroad_messages set changed_at = clock_timestamp() where id = message.id;
-        perform app.report_author(message.author_id, 'A message in a Home & Abroad group. Ask the reporter what it said.');
+        perform app.report_author(message.author_id, 'A message in a Home & Abroad group.');
       end if;
     else
       if message.author_id <> me and not app.is_site_admin() then
