@@ -49,6 +49,7 @@ export const plays = (page: Page, selector: string) =>
     let before = frames()
     while (!before || frames() < before + 3) {
       await new Promise((done) => setTimeout(done, 50))
-      before ||= frames()
+      // The count begins anew with the next track.
+      if (!before || frames() < before) before = frames()
     }
   }, selector)

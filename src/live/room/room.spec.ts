@@ -140,6 +140,11 @@ test('guests see the screen and a PDF of the host', async ({ town, memberPage })
 
 test('who comes late sees what the host shows, and the board after it', async ({ town, memberPage }) => {
   const { id, teacher, member: latecomer } = await classOfTwo(town, memberPage)
+  // A phone, which has a photo or a PDF to show in place of its screen.
+  await teacher.addInitScript(() => {
+    for (const devices of [navigator.mediaDevices, MediaDevices.prototype])
+      Reflect.deleteProperty(devices, 'getDisplayMedia')
+  })
   await begin(id, teacher)
   await showPdf(teacher, '0 0 1')
   await latecomer.goto(`/#live-${id}`)
@@ -242,7 +247,12 @@ test('a lost line comes back, and the newest page of a member has the word', asy
 }) => {
   faults.expect(/WebSocket|ERR_INTERNET_DISCONNECTED|ERR_FAILED/)
   const { id, host, teacher, member } = await classOfTwo(town, memberPage)
+  const player = /\/direct-/
+  await member.route(player, (route) => route.abort())
   await begin(id, teacher, member)
+  await expect(member.getByText('The video player could not load.')).toBeVisible()
+  await member.unroute(player)
+  await member.getByRole('button', { name: 'Try again' }).click()
   await plays(member, '.lr-main')
 
   // Two lost answers do not silence a teacher.

@@ -146,7 +146,7 @@ function screen(isShared: boolean): Tool {
 }
 
 function file(mayShare: boolean): Tool {
-  const isShown = shown() !== undefined
+  const isShown = shown() !== null
   const [label, name] = mayShare
     ? ['Show file', 'Show a photo, screenshot or PDF instead of screen sharing']
     : isShown

@@ -92,7 +92,10 @@ export class Room {
   /** Says whether the page is inside; false when it has left meanwhile. Fails when the room refuses or cannot be reached. */
   async enter(pass: Pass): Promise<boolean> {
     const { connect } = await (standsIn(pass) ? import('./direct') : import('./hosted')).catch(() => {
-      throw new DOMException('', 'NotLoadedError')
+      throw new DOMException(
+        'The video player could not load. Check your connection and try again.',
+        'NotLoadedError',
+      )
     })
     if (this.over) return false
     try {
