@@ -6,16 +6,26 @@ export async function untilHeard<Named>(
   find: (named: Named) => MediaStreamTrack | undefined,
   named: Named,
 ): Promise<void> {
-  const sound = await page.waitForFunction(find as never, named)
-  await sound.evaluate(async (media: MediaStreamTrack) => {
-    const context = new AudioContext()
-    const listening = context.createAnalyser()
-    context.createMediaStreamSource(new MediaStream([media])).connect(listening)
-    const samples = new Uint8Array(listening.fftSize)
-    do {
-      await new Promise((done) => setTimeout(done, 50))
-      listening.getByteTimeDomainData(samples)
-    } while (samples.every((sample) => Math.abs(sample - 128) < 3))
-    await context.close()
-  })
+  // A line that comes back brings another track: one that stays silent is looked for anew.
+  while (true) {
+    const sound = await page.waitForFunction(find as never, named)
+    if (await sound.evaluate(isHeard)) return
+  }
+}
+
+/** Listens for two seconds at most. */
+async function isHeard(media: MediaStreamTrack): Promise<boolean> {
+  const context = new AudioContext()
+  const listening = context.createAnalyser()
+  context.createMediaStreamSource(new MediaStream([media])).connect(listening)
+  const samples = new Uint8Array(listening.fftSize)
+  const end = performance.now() + 2000
+  let isLoud = false
+  while (!isLoud && performance.now() < end) {
+    await new Promise((done) => setTimeout(done, 50))
+    listening.getByteTimeDomainData(samples)
+    isLoud = samples.some((sample) => Math.abs(sample - 128) >= 3)
+  }
+  await context.close()
+  return isLoud
 }

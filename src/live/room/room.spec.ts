@@ -150,6 +150,9 @@ test('who comes late sees what the host shows, and the board after it', async ({
   await latecomer.goto(`/#live-${id}`)
   await plays(latecomer, '.lr-corner')
   await expect.poll(() => colourOf(latecomer)).toBe('0 0 4')
+  expect(await latecomer.locator('.lr-main').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(
+    1280,
+  )
 
   await more(teacher, 'Open teaching board')
   await teacher.getByRole('button', { name: 'Show board' }).click()

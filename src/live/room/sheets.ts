@@ -124,6 +124,8 @@ export async function publish(): Promise<void> {
     return toast('Your file is ready. Members see it when you stop sharing your screen.')
   paint()
   const [media] = paper().canvas.captureStream(SENDING.frames).getVideoTracks()
+  // On a slow line it comes less often, and every letter stays readable.
+  media!.contentHint = 'detail'
   track = new OwnTrack('screen_share', media!)
   await send(now.visit, track, SENDING)
   toast('Members can see it now. Your camera shows in the corner.')
