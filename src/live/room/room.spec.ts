@@ -24,6 +24,10 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await plays(hearer!, '.lr-main')
   await expect(hall(hearer!)).toContainText(`Host: ${host.name} · 2 listening`)
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
+  const manage = teacher!.getByRole('button', { name: 'Manage speakers' })
+  await manage.click()
+  await expect(teacher!.getByText('they appear here in order.')).toBeVisible()
+  await manage.click()
 
   // The host looks something up elsewhere, and the class goes on.
   await teacher!.getByRole('link', { name: 'Tavro Arkelo' }).click()
