@@ -139,8 +139,7 @@ test.each<[what: string, statement: string, who: string]>([
 
 test('a yes is good for one session, and the link lets its guest in once the host says so', async () => {
   const [host, guest] = [await town.caller(), await town.caller()]
-  const answer = async <Answer = unknown>(who: Caller, call: string, ...values: unknown[]) =>
-    (await town.as<{ answer: Answer }>(who, `select ${call} as answer`, values))[0]!.answer
+  const { ask: answer } = town
 
   const { id, token, status } = await answer<{ id: string; token: string; status: string }>(
     host,

@@ -1,18 +1,12 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
-import { expect, type JourneyTown, loseAnswers, type Member, test } from '../support/town.ts'
-
-/** Calls a function of the chat as this member, for what a journey only needs as its beginning. */
-async function ask<Answer = string>(town: JourneyTown, member: Member, call: string, values: unknown[]) {
-  const [row] = await town.as<{ answer: Answer }>(member, `select ${call} as answer`, values)
-  return row!.answer
-}
+import { ask, befriend } from '../support/friends.ts'
+import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
 
 /** Two members who have accepted each other, and the id of their chat. */
 async function friends(town: JourneyTown) {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
-  const chat = await ask(town, ada, `tav_chat_direct_action('request', $1)`, [bola.id])
-  await ask(town, bola, `tav_chat_direct_action('accept', thread => $1)`, [chat])
+  const chat = await befriend(town, ada, bola)
   return { ada, bola, chat, address: `/#tav-chat-direct-${chat}` }
 }
 
@@ -62,7 +56,7 @@ test('a message is edited, answered with a sign and removed before the other’s
   memberPage,
 }) => {
   const { ada, bola, chat, address } = await friends(town)
-  await ask(town, ada, `tav_chat_send('direct', $1, 'Good mornig!')`, [chat])
+  await ask(town, ada, `tav_chat_send('direct', $1, 'Good mornig!')`, chat)
   const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
   await Promise.all([adas.goto(address), bolas.goto(address)])
 

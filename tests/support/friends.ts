@@ -3,14 +3,11 @@ import type { JourneyTown, Member } from './town.ts'
 /** Calls a function of the backend as this member, for what a journey only needs as its beginning. */
 export async function ask<Answer = string>(
   town: JourneyTown,
-  { id }: Member,
+  member: Member,
   call: string,
   ...values: unknown[]
 ) {
-  const caller = { role: 'authenticated', claims: { role: 'authenticated', sub: id, aal: 'aal1' } }
-  const [row] = await town.ground.database.asCaller(caller, (query) =>
-    query<{ answer: Answer }>(`select ${call} as answer`, values),
-  )
+  const [row] = await town.as<{ answer: Answer }>(member, `select ${call} as answer`, values)
   return row!.answer
 }
 
