@@ -9,13 +9,13 @@ async function answered<Result>(call: PromiseLike<Answer>, otherwise: string): P
   return data as Result
 }
 
-const ground = (p_action: string, p_case: string | null, p_data: object, p_id?: string) =>
+const callRoom = (p_action: string, p_case: string | null, p_data: object, p_id?: string) =>
   state.sb!.rpc('tav_ground', { p_action, p_case: p_case!, p_data: p_data as never, p_id })
 
 /** Reads the open room, or the list of rooms. */
 export const read = <Result>(room: string) =>
   answered<Result>(
-    ground(room ? 'read' : 'list', room || null, {}),
+    callRoom(room ? 'read' : 'list', room || null, {}),
     'Could not load your room. Please try again.',
   )
 
@@ -29,7 +29,7 @@ const BROKEN = 'Check your connection and try again.'
 
 /** Takes one step in a room. A new room is named by `id`, so that it opens once. */
 export const take = (step: string, room: string | null, data: object, id: string = crypto.randomUUID()) =>
-  arrived<Room>(id, () => ground(step, room, data, id), 'The change could not be saved.')
+  arrived<Room>(id, () => callRoom(step, room, data, id), 'The change could not be saved.')
 
 /** What the boxes say that must be ticked before somebody takes part. */
 export const AGREED = { consent: true, neutral: true }
@@ -39,7 +39,7 @@ interface About {
   referral?: string | null
   data?: object
 }
-const reviewers = (p_action: string, { room = null, referral = null, data = {} }: About) =>
+const callReferral = (p_action: string, { room = null, referral = null, data = {} }: About) =>
   state.sb!.rpc('tav_ground_referral', {
     ...{ p_action, p_case: room!, p_ref: referral!, p_data: data as never },
   })
@@ -48,7 +48,7 @@ export const readReferral = <Result>(
   what: string,
   about: About,
   otherwise = 'Could not load the referral.',
-) => answered<Result>(reviewers(what, about), otherwise)
+) => answered<Result>(callReferral(what, about), otherwise)
 
 export const refer = <Result>(step: string, about: About, otherwise = 'Could not save this change.') =>
-  arrived<Result>(crypto.randomUUID(), () => reviewers(step, about), otherwise)
+  arrived<Result>(crypto.randomUUID(), () => callReferral(step, about), otherwise)
