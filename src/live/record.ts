@@ -1,4 +1,4 @@
-import { go, renderPlace } from '../core/frame'
+import { go, render, renderPlace } from '../core/frame'
 import { uid } from '../core/people'
 import { profileComplete } from '../core/rights'
 import { state } from '../core/state'
@@ -64,7 +64,8 @@ export async function loadSessions(): Promise<void> {
     live.sessions = data.map(toSession).sort((a, b) => a.startsAt - b.startsAt)
     live.loaded = true
   })
-  renderPlace()
+  // A host who is elsewhere on the site hears of the end as well.
+  render()
 }
 
 /** Leads to a session that the member was just let into. */

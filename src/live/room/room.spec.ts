@@ -342,6 +342,26 @@ test('a microphone that was only tried goes off when the host leaves the page', 
   await teacher.waitForFunction('stream.getAudioTracks()[0].readyState === "ended"')
 })
 
+test('a camera that only its host has seen goes off with a class that is cancelled', async ({
+  town,
+  memberPage,
+}) => {
+  const host = await town.member()
+  const id = await planClass(town, host, [])
+  const teacher = await memberPage(host)
+  // The class does not begin, and the camera stays on for the next try.
+  await teacher.route('**/rest/v1/live_sessions*', (route) =>
+    route.request().method() === 'PATCH' ? route.fulfill({ json: [] }) : route.fallback(),
+  )
+  await begin(id, teacher)
+  await expect(teacher.getByText('Preview: only you can see this')).toBeVisible()
+  const camera = await teacher
+    .locator('.lr-main')
+    .evaluateHandle((video: HTMLVideoElement) => (video.srcObject as MediaStream).getVideoTracks()[0]!)
+  await town.sql(`update live_sessions set status = 'cancelled' where id = '${id}'`)
+  await expect.poll(() => camera.evaluate(({ readyState }) => readyState)).toBe('ended')
+})
+
 test('says why a camera or a screen does not start, and Escape leaves the large picture', async ({
   town,
   memberPage,

@@ -174,8 +174,6 @@ export default {
   adds: {
     'session-stage'(session) {
       attend(session)
-      // A class that has just begun has hands to hear of.
-      follow()
       return stageArea(session)
     },
     'session-hall': hallArea,
