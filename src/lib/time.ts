@@ -58,6 +58,15 @@ const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const
 export const fmtDay = (day: string, options: Intl.DateTimeFormatOptions = { weekday: 'short', ...DATE }) =>
   format({ ...options, timeZone: 'UTC' }).format(new Date(`${day}T12:00:00Z`))
 
+/** "Today" or "Yesterday" on the device's own calendar; nothing for any other day. */
+export function nearDay(time: number, now = Date.now()): 'Today' | 'Yesterday' | undefined {
+  const day = new Date(now)
+  if (new Date(time).toDateString() === day.toDateString()) return 'Today'
+  // The day before has another length when the clocks change.
+  day.setDate(day.getDate() - 1)
+  if (new Date(time).toDateString() === day.toDateString()) return 'Yesterday'
+}
+
 /** The calendar day that comes so many days after another; a day may have 23 or 25 hours. */
 export function daysAfter(day: string, days: number): string {
   const date = new Date(`${day}T12:00:00Z`)

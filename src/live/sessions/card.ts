@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { nameOf, vbadge } from '../../core/people'
-import { fmtHere } from '../../lib/time'
+import { fmtDate, fmtHere } from '../../lib/time'
 import type { LiveSession } from '../rules'
 
 const STANDS: Record<LiveSession['status'], string> = {
@@ -16,7 +16,7 @@ export const sessionCard = ({ id, title, hostId, status, startsAt }: LiveSession
     <span class="lv-date">${
       status === 'live'
         ? html`<b>●</b>Live`
-        : html`<b>${new Date(startsAt).getDate()}</b>${new Date(startsAt).toLocaleDateString(undefined, { month: 'short' })}`
+        : html`<b>${new Date(startsAt).getDate()}</b>${fmtDate(startsAt, { month: 'short' })}`
     }</span>
     <span>
       <b>${title}</b>

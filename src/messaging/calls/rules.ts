@@ -1,4 +1,4 @@
-import { fmtDate, MINUTE, stopwatch } from '../../lib/time'
+import { fmtDate, MINUTE, nearDay, stopwatch } from '../../lib/time'
 
 /** What the backend says of a call. */
 export interface Info {
@@ -80,11 +80,7 @@ export function timeOfCall(time: number, now: number): string {
   const ago = now - time
   if (ago < MINUTE) return 'Just now'
   if (ago < 60 * MINUTE) return `${Math.floor(ago / MINUTE)}m ago`
-  const day = new Date(now)
-  if (new Date(time).toDateString() === day.toDateString())
-    return fmtDate(time, { hour: 'numeric', minute: '2-digit' })
-  // The day before has another length when the clocks change.
-  day.setDate(day.getDate() - 1)
-  if (new Date(time).toDateString() === day.toDateString()) return 'Yesterday'
-  return fmtDate(time, { day: 'numeric', month: 'short' })
+  const day = nearDay(time, now)
+  if (day === 'Today') return fmtDate(time, { hour: 'numeric', minute: '2-digit' })
+  return day ?? fmtDate(time, { day: 'numeric', month: 'short' })
 }

@@ -3,7 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people'
 import { fold } from '../../lib/text'
-import { ms } from '../../lib/time'
+import { fmtDate, ms } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { isAtEnd, toEnd } from '../../ui/scroll'
 import { composer } from './composer-view'
@@ -182,10 +182,9 @@ const reactions = ({ id, reactions }: Message) =>
       )}</div>`
     : nothing
 
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
-const calendar = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
-const timeOf = ({ created_at }: Message) => clock.format(ms(created_at))
-const momentOf = (one: Message) => `${calendar.format(ms(one.created_at))} ${timeOf(one)}`
+const timeOf = ({ created_at }: Message) =>
+  fmtDate(ms(created_at), { hour: '2-digit', minute: '2-digit' }, 'en-GB')
+const momentOf = (one: Message) => `${fmtDate(ms(one.created_at), undefined, 'en-GB')} ${timeOf(one)}`
 
 // ---- Attachments
 

@@ -1,4 +1,4 @@
-import { fmtHere, MINUTE } from '../../lib/time'
+import { fmtHere, MINUTE, nearDay } from '../../lib/time'
 
 /** A room of the town: a channel for everybody, or a location room that members join to write in it. */
 export interface Room {
@@ -67,15 +67,8 @@ export function linesOf(messages: Message[], now = Date.now()): Line[] {
 }
 
 /** "Today", "Yesterday", then "Sat, 12 Dec", on the device's own calendar. */
-function dayName(time: number, now = Date.now()): string {
-  const date = new Date(time)
-  const today = new Date(now)
-  const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)
-  if (date.toDateString() === today.toDateString()) return 'Today'
-  if (date.toDateString() === yesterday.toDateString()) return 'Yesterday'
-  return fmtHere(time, {
-    hour: undefined,
-    minute: undefined,
-    year: date.getFullYear() === today.getFullYear() ? undefined : 'numeric',
-  })
+function dayName(time: number, now: number): string {
+  const thisYear = new Date(time).getFullYear() === new Date(now).getFullYear()
+  const date = { hour: undefined, minute: undefined, year: thisYear ? undefined : 'numeric' } as const
+  return nearDay(time, now) ?? fmtHere(time, date)
 }
