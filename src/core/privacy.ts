@@ -29,7 +29,7 @@ const RULES = [
   ['Settle quarrels calmly.', 'Report what breaks these rules and leave the judging to the moderators.'],
 ] as const
 
-const businesses = html`<button class="btn plain small" type="button" data-action="advertise">Advertise your business</button>`
+const businesses = html`<button class="btn plain small" type="button" data-action="advertise">Advertise with us</button>`
 const backToPolicy = html`<p><a href="#privacy-policy" @click=${toPolicy}>Read the privacy policy</a></p>`
 
 function toPolicy(event: Event): void {
