@@ -63,6 +63,13 @@ export function renderViews(): void {
   enter(place)
 }
 
+/** What only moderators and staff may read leaves the page with them; who comes next draws it anew. */
+export function emptyTools(): void {
+  for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place][hidden]')) {
+    if (placeNamed(one.dataset.place!)?.tool) draw(one, null)
+  }
+}
+
 /** Styles may give a view the whole width: `.view-chat`. */
 function nameView(view: string): void {
   if (view === named) return

@@ -72,4 +72,10 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
     {},
     {},
   ])
+
+  // What only admins may read does not stay for the next one at this screen.
+  await admin.getByRole('button', { name: 'Open categories' }).click()
+  await admin.getByRole('button', { name: 'Sign out' }).last().click()
+  await expect(admin.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  await expect(admin.locator('#prizesView')).toBeEmpty()
 })
