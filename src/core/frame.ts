@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { byId, draw, show } from '../ui/draw'
+import { showChosenTabs } from '../ui/tabs'
 import { drawAdverts } from './adverts'
 import { rememberPlace } from './asked-for'
 import { added, codeOf, type Known, markAdditions, onArrival, records } from './features'
@@ -43,7 +44,11 @@ export function renderPlace(): void {
   const place = placeNow()
   const drawn = isOpen(place) && place.feature.records.find((record) => record.draw?.[place.name])
   const withoutBackend = state.status === 'unconfigured' && state.view === 'list'
-  if (drawn) drawn.draw![place.name]!(sectionOf(place))
+  if (drawn) {
+    const section = sectionOf(place)
+    drawn.draw![place.name]!(section)
+    showChosenTabs(section)
+  }
   if (show('soonView', withoutBackend || !drawn))
     draw('soonView', withoutBackend ? siteSetUp : missing(place))
 }

@@ -25,9 +25,6 @@ whenTold('family', load, MINUTE, { asksFirst: false })
 function openTab(tab: string): void {
   Object.assign(family, { tab: tab as Tab, status: '' })
   renderPlace()
-  // On a phone not all of them have room.
-  const chosen = document.querySelector('#familyView .tabs [aria-pressed="true"]')
-  chosen?.scrollIntoView({ block: 'nearest', inline: 'center' })
 }
 
 /** One thing at a time; it gives the sentence that tells the member how it ended. */

@@ -1,0 +1,16 @@
+const inSight = new WeakMap<Element, Element>()
+
+/** On a phone not all tabs have room: the chosen one comes into the middle of its row. */
+export function showChosenTabs(place: Element): void {
+  for (const row of place.querySelectorAll('.tabs')) {
+    const chosen = row.querySelector('[aria-pressed="true"], [aria-selected="true"]')
+    if (!chosen || inSight.get(row) === chosen || !row.clientWidth) continue
+    inSight.set(row, chosen)
+    row.scrollLeft += middle(chosen) - middle(row)
+  }
+}
+
+function middle(element: Element): number {
+  const { left, width } = element.getBoundingClientRect()
+  return left + width / 2
+}
