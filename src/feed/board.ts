@@ -46,7 +46,7 @@ function latest() {
   return html`${withheld ? dailyLockCard() : nothing}${
     items.length || withheld
       ? nothing
-      : html`<p class="card">No posts yet. Be the first to share something!</p>`
+      : html`<p class="empty small">No posts yet. Be the first to share something!</p>`
   }${repeat(
     items.slice(0, drawn),
     (item) => item.key,

@@ -57,7 +57,7 @@ export function board() {
     ${
       found.length
         ? repeat(found.slice(0, MOST_MESSAGES), ({ id }) => id, card)
-        : ifNone(TAG, html`<p class="card">No messages here yet. You can write the first one.</p>`)
+        : ifNone(TAG, html`<p class="empty small">No messages here yet. You can write the first one.</p>`)
     }`
 }
 
@@ -196,7 +196,7 @@ export function activities() {
     ${
       stories.length
         ? repeat(stories, ({ id }) => id, story)
-        : ifNone(TAG, html`<p class="card">No stories or ideas yet. Share the first one.</p>`)
+        : ifNone(TAG, html`<p class="empty small">No stories or ideas yet. Share the first one.</p>`)
     }`
 }
 

@@ -134,7 +134,7 @@ export const circles = () => html`
   ${
     ownCircle()
       ? conversation()
-      : html`<p class="card">Join a group to start chatting. People outside the group cannot read its messages.</p>`
+      : html`<p class="empty small">Join a group to start chatting. People outside the group cannot read its messages.</p>`
   }`
 
 const conversation = () => html`<section id="haGroup" class="card ha-group" aria-labelledby="haGroupName">

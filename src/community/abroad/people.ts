@@ -52,7 +52,7 @@ function directory() {
   const found = hub.members.filter((person) => fits(person, hub.filter))
   return found.length
     ? found.map(card)
-    : html`<p class="card">No members found. Try another search or introduce yourself.</p>`
+    : html`<p class="empty small">No members found. Try another search or introduce yourself.</p>`
 }
 
 const card = (person: Person) => {
@@ -88,7 +88,7 @@ export const skills = () => html`
     profileComplete()
       ? offers()
       : isMeKnown()
-        ? html`<p class="card">Sign in to see members’ skill offers.</p>`
+        ? html`<p class="empty small">Sign in to see members’ skill offers.</p>`
         : loading
   }
   <p class="soft">
@@ -101,7 +101,7 @@ function offers() {
   const found = hub.members.filter(({ teach }) => teach)
   return found.length
     ? html`<div class="ha-cards">${found.map(offer)}</div>`
-    : html`<p class="card">No skills shared yet. Add something you can teach.</p>`
+    : html`<p class="empty small">No skills shared yet. Add something you can teach.</p>`
 }
 
 const offer = (person: Person) => {

@@ -87,7 +87,7 @@ function events() {
       <select id="calShow" @change=${choose}>${optionsOf(LISTS, list)}</select>
       <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
     </div>
-    ${found.length ? cards(found) : html`<p class="card">${none}</p>`}
+    ${found.length ? cards(found) : html`<p class="empty small">${none}</p>`}
     <p class="soft">
       Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay
       private.

@@ -115,7 +115,7 @@ function find() {
               )}
             </ol>
             <p class="soft">Whoever you ask to connect sees your name.</p>`
-        : html`<p class="card">
+        : html`<p class="empty small">
             No possible relatives yet. Save your family identity with “discoverable” on, then tap Find my relatives.
           </p>`
     }`
@@ -125,7 +125,7 @@ function find() {
 
 function requests() {
   if (!family.requests.length)
-    return html`<h2>Connection requests</h2><p class="card">No requests right now.</p>`
+    return html`<h2>Connection requests</h2><p class="empty small">No requests right now.</p>`
   return html`<h2>Connection requests</h2>
     ${list('People who want to connect', incoming(), 'wants to connect as family', ({ id }) => [
       button('fam-decline', 'Decline', id),
@@ -203,7 +203,7 @@ function tree() {
     ${
       family.connections.length
         ? html`<ul class="card fam-list">${repeat(family.connections, ({ id }) => id, relative)}</ul>`
-        : html`<p class="card">No confirmed family yet. When someone accepts your request, they appear here.</p>`
+        : html`<p class="empty small">No confirmed family yet. When someone accepts your request, they appear here.</p>`
     }`
 }
 

@@ -77,7 +77,7 @@ export const TavroLeaders = {
           credited public profiles, and may be older than the current term. The frames record offices; they are not an
           endorsement or an award of historical-hero status.
         </p>
-        <ul>
+        <ul class="steps">
           ${OFFICEHOLDERS.map(
             ({ name, credit, source }) =>
               html`<li>${name}: ${credit}<br /><small>Record: ${source}</small></li>`,

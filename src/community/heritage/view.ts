@@ -118,7 +118,7 @@ function search(value: string): void {
   searchSoon()
 }
 
-const tools = () => html`<div class="card ht-tools">
+const tools = () => html`<div class="card find-by">
   ${field({
     ...{ name: 'htSearch', type: 'search', label: 'Search our archive', value: typed, typed: search },
     placeholder: 'A name, place, festival or word…',

@@ -31,7 +31,7 @@ const networkPage = () => html`
     </div>
   </div>
   <p class="status" role="status">${network.status}</p>
-  <div class="card pn-tools">
+  <div class="card find-by">
     ${choice({
       ...{ name: 'pnRole', label: 'Show me', value: network.search.role },
       options: [
@@ -75,7 +75,7 @@ function results() {
         ? repeat(found, ({ authorId }) => authorId, card)
         : ifNone(
             TAG,
-            html`<p class="card">
+            html`<p class="empty small">
               No introductions here yet. Join the network to help it grow, or try another profession.
             </p>`,
             nothing,

@@ -73,12 +73,15 @@ const list = (
 ) => choice({ name, label, options, value: wanted.search[what], chosen: searchFor(what) })
 
 const filters = () => html`<div class="card stack">
-  ${field({
-    ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: wanted.search.text, most: 100 },
-    placeholder: 'Try singer, fashion, coding or a name…',
-    typed: searchFor('text'),
-  })}
-  ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
+  <div class="find-by">
+    ${field({
+      ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: wanted.search.text },
+      most: 100,
+      placeholder: 'Try singer, fashion, coding or a name…',
+      typed: searchFor('text'),
+    })}
+    ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
+  </div>
   <div>
     <button class="btn" type="button" data-talent-mine aria-pressed=${wanted.mine}>My work</button>
   </div>

@@ -113,7 +113,7 @@ function board() {
           html`<button type="button" data-voice-filter=${type} aria-pressed=${search.type === type}>${name}</button>`,
       )}
     </div>
-    <div class="pair">
+    <div class="find-by">
       ${choice({
         ...{ name: 'voiceArea', label: 'Area', value: search.area },
         options: [['all', 'All areas'], ...named([...AREAS, NOT_STATED])],

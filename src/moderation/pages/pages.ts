@@ -88,7 +88,7 @@ function drawPage(section: HTMLElement): void {
 
 const MISSING = {
   first: html`<p class="card loading">Loading…</p>`,
-  done: html`<p class="card">This page is unavailable or has not been published.</p>`,
+  done: html`<p class="empty small">This page is unavailable or has not been published.</p>`,
   failed: html`<div class="fail" role="alert">
     <span>The page could not be loaded. Check your connection and try again.</span>
     <button class="btn" type="button" @click=${refresh}>Try again</button>

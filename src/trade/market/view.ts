@@ -63,7 +63,7 @@ export function drawMarket(section: HTMLElement): void {
 
 function searchFields() {
   const { query, category, trade } = market.search
-  return html`<div class="mk-search">
+  return html`<div class="find-by">
       ${field({
         ...{ name: 'marketSearch', type: 'search', label: 'What are you looking for?', value: query },
         placeholder: 'Search items or town…',
