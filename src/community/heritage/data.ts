@@ -14,6 +14,10 @@ const entries = () => state.sb!.from('tav_heritage_entries').select()
 const toEntries = (rows: unknown[] | null) =>
   (rows as Entry[]).map((row) => withReading(row, TavroHistoryReading[row.id]))
 
+/** Staff with the content duty, once they have confirmed the second step. */
+export const askIfEditor = async () =>
+  (await state.sb!.rpc('tav_heritage_staff').throwOnError()).data === true
+
 export async function readArchive() {
   const published = await entries()
     .eq('status', 'published')
@@ -21,14 +25,14 @@ export async function readArchive() {
     .order('id')
     .limit(500)
     .throwOnError()
-  const [saved, staff] = await Promise.all([
+  const [saved, isEditor] = await Promise.all([
     state.sb!.from('tav_heritage_bookmarks').select('entry_id').eq('user_id', uid()!).throwOnError(),
-    state.sb!.rpc('tav_heritage_staff').throwOnError(),
+    askIfEditor(),
   ])
   return {
     entries: toEntries(published.data),
     saved: new Set(saved.data.map(({ entry_id }) => entry_id)),
-    isEditor: staff.data === true,
+    isEditor,
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import * as OTPAuth from 'otpauth'
 import { seedText } from '../../../scripts/write-heritage'
 import { expectAccessible } from '../../../tests/support/accessible'
 import { gate } from '../../../tests/support/gate'
@@ -298,4 +299,20 @@ test('a link opens its entry, also when it is followed too early or the line was
   await page.reload()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(entry).toBeVisible()
+})
+
+test('the editorial desk opens as soon as its editor has confirmed the second step', async ({
+  town,
+  memberPage,
+}) => {
+  const editor = await town.member({ firstName: 'Olabisi' })
+  await town.sql('insert into admins (user_id) values ($1)', [editor.id])
+  const page = await open(await memberPage(editor))
+  await expect(page.getByRole('button', { name: 'Editorial desk' })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Set up two-step login' }).click()
+  const secret = await page.locator('.steps code').innerText()
+  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
+  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
+  await page.getByRole('button', { name: 'Editorial desk' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Cultural editorial desk')
 })

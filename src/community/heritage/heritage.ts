@@ -4,7 +4,7 @@ import { uid } from '../../core/people'
 import { requireWrite } from '../../core/rights'
 import { state } from '../../core/state'
 import { expose } from '../../ui/expose'
-import { keepSaved, readPublished } from './data'
+import { askIfEditor, keepSaved, readPublished } from './data'
 import { makeDecision, openDesk, openMine } from './desk'
 import { type Back, copyLink, guide, openEntry, openReport, openSharing, say, shareToApps } from './entry'
 import { forgetForm, openForm } from './form'
@@ -45,6 +45,15 @@ async function enter(id: string | null): Promise<void> {
 }
 
 const tryAgain = () => enter(state.open)
+
+/** The desk opens to staff who confirm their second step while the archive is in sight. */
+async function refresh(): Promise<void> {
+  if (heritage.error) return tryAgain()
+  if (!heritage.archive || heritage.isEditor || state.aal !== 'aal2') return
+  const member = uid()
+  const isEditor = await askIfEditor().catch(() => false)
+  if (isEditor && member === uid()) change({ isEditor })
+}
 
 /** Saves a story or lets go of it. It shows at once and goes back when that is refused. */
 async function save(id: string): Promise<void> {
@@ -105,7 +114,7 @@ const ACTIONS: Record<string, Tap> = {
 export default {
   draw: { heritage: drawHeritage },
   enter: { heritage: enter },
-  refresh: () => heritage.error && tryAgain(),
+  refresh,
   signedOut() {
     closePanel()
     forgetForm()
