@@ -163,8 +163,9 @@ export function go(name: string, id: string | null = null): void {
   closePanels()
   Object.assign(state, { view: place.view, open: id, confirm: null, ...(place.cat && { cat: place.cat }) })
   anew = true
-  render()
+  // First, for the place may bring into view what was asked for.
   scrollTo({ top: 0 })
+  render()
 }
 
 /** Closes what a change of place makes stale. Drafts and a filmed clip stay. */

@@ -41,8 +41,8 @@ export function follow(address: string): void {
   if (openAddress(address)) {
     Object.assign(state, { confirm: null })
     closePanels()
-    render()
     scrollTo({ top: 0 })
+    render()
   }
   void known.then(() => followLink(address))
 }

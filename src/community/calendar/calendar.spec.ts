@@ -137,3 +137,21 @@ test('a member buys a ticket, leaves the list and comes back to it without payin
   await page.getByRole('button', { name: 'From elsewhere in Nigeria' }).click()
   await expect(page.getByText('1 coming · 1 from elsewhere in Nigeria')).toBeVisible()
 })
+
+test('a result of the search brings its event into view, however far down the calendar', async ({
+  town,
+  memberPage,
+}) => {
+  await town.sql(
+    `insert into town_events (kind, title, starts_at, status)
+     select 'other', 'Regatta ' || day, now() + day * interval '1 day', 'published' from generate_series(1, 12) day`,
+  )
+  const page = await memberPage(await town.member())
+  await page.goto('/#calendar')
+  await expect(page.getByRole('button', { name: /Suggest an event/ })).toBeVisible()
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  await page.getByRole('searchbox', { name: 'Search Tavro' }).fill('regatta 12')
+  await page.getByRole('button', { name: /Regatta 12/ }).click()
+  await expect(page.getByRole('heading', { name: 'Regatta 12' })).toBeInViewport()
+})
