@@ -109,7 +109,7 @@ const digits = (authenticators: { email: string; code: string }[], secondsLeft: 
 
 function article({ to, subject, text, html, sentAt }: Mail): string {
   const code = text.match(/\b\d{6,8}\b/)?.[0]
-  const link = text.match(/https?:\/\/\S+/)?.[0]
+  const link = text.match(/https?:\/\/\S*[^\s.,;:!?)]/)?.[0]
   return `<article>
   <p class="soft">To ${escapeHtml(to)} · <time datetime="${sentAt}">${sentAt.slice(0, 19).replace('T', ' ')} UTC</time></p>
   <h2>${escapeHtml(subject)}</h2>

@@ -173,8 +173,10 @@ describe('server functions', () => {
 })
 
 test('the database starts a function, which works with all rights and sends an e-mail', async () => {
-  await town.sql(`insert into notes values (1, '${ada}', 'The road is open', 'waiting')`)
-  await vi.waitFor(async () => expect((await town.outbox())[0]?.text).toBe('The road is open'), 5000)
+  await town.sql(`insert into notes values (1, '${ada}', 'See ${town.siteUrl}/#road, it is open', 'waiting')`)
+  await vi.waitFor(async () => expect((await town.outbox())[0]?.text).toContain('it is open'), 5000)
+  const page = await (await fetch(`${town.backendUrl}/outbox`)).text()
+  expect(page).toContain(`href="${town.siteUrl}/#road"`)
   expect(await town.sql('select draft from notes')).toEqual([{ draft: 'sent' }])
   expect((await pageOf(await tokenOf(ada)).functions.invoke('sender')).error.context.status).toBe(403)
 })
