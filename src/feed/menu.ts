@@ -30,9 +30,10 @@ function report(id: string): void {
   else if (!isRegistered()) void openRegister({ required: true })
   else {
     openPost(id)
-    state.reporting = { type: 'thread', id }
-    renderPlace()
-    document.getElementById('rep-reason')?.focus()
+    // The post's own button fetches the report box as well.
+    document
+      .querySelector<HTMLElement>('#threadView [data-action="report-open"][data-type="thread"]')
+      ?.click()
   }
 }
 

@@ -34,6 +34,17 @@ async function openMembers(page: Page) {
 const rowOf = (page: Page, member: Member) => page.getByRole('row').filter({ hasText: member.fullName })
 const item = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
 
+test('a post is reported from its menu on the home page', async ({ town, memberPage }) => {
+  await publish(town, await town.member(), 'My cousin doubles your money')
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  const card = item(page, 'doubles your money')
+  await card.getByLabel('Post options').click()
+  await card.getByRole('button', { name: 'Report bad language or sexual content' }).click()
+  await expect(page.getByRole('heading', { name: 'Report this post' })).toBeVisible()
+  await expect(page.getByLabel('Reason')).toBeFocused()
+})
+
 test('a reported comment reaches an open moderator page, is hidden and leaves the list', async ({
   town,
   memberPage,
