@@ -76,7 +76,7 @@ function panel() {
     <p id="modErr" class="err-line" role="alert">${problem}</p>
     <div class="actions">
       <button class="btn" type="button" data-action="mod-cancel">Cancel</button>
-      <button id="modSubmit" class="btn primary" type="submit" ?disabled=${sending}>
+      <button id="modSubmit" class=${`btn primary${isWarning ? '' : ' danger'}`} type="submit" ?disabled=${sending}>
         ${isWarning ? 'Send warning' : 'Suspend account'}
       </button>
     </div>

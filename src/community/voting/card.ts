@@ -146,7 +146,9 @@ const reasonForm = (
     <small>${words.note}</small>
     ${answers(
       id,
-      html`<button class="btn primary" type="submit" ?disabled=${voting.busy}>${words.sends}</button>`,
+      html`<button class=${`btn primary${kind === 'remove' ? ' danger' : ''}`} type="submit" ?disabled=${voting.busy}>
+        ${words.sends}
+      </button>`,
     )}
   </form>`
 }
