@@ -1,8 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { live } from 'lit-html/directives/live.js'
 import { isMeKnown, profileComplete } from '../../core/rights'
-import { optionsOf } from '../../ui/field'
+import { choice, field } from '../../ui/field'
 import { change, hub } from './record'
 import { type Filter, fits, freeTime, type Person, type Side } from './rules'
 
@@ -10,36 +9,28 @@ const filter = (more: Partial<Filter>) => change({ filter: { ...hub.filter, ...m
 
 const loading = html`<p class="loading">Loading…</p>`
 
+const SIDES = [
+  ['all', 'Home & abroad'],
+  ['arkelo', 'In Arkelo'],
+  ['abroad', 'Abroad'],
+] as const
+
 export const people = () => html`
   <h2>Meet people</h2>
   <p>See people who have chosen to introduce themselves. Sign in to view their details.</p>
   ${
     profileComplete()
-      ? html`<div class="pair">
-            <input
-              id="haSearch"
-              type="search"
-              maxlength="80"
-              autocomplete="off"
-              aria-label="Search members"
-              placeholder="Search names, interests or skills"
-              .value=${live(hub.filter.text)}
-              @input=${({ target }: Event) => filter({ text: (target as HTMLInputElement).value })}
-            />
-            <select
-              id="haSide"
-              aria-label="Where they live"
-              @change=${({ target }: Event) => filter({ side: (target as HTMLSelectElement).value as Side })}
-            >
-              ${optionsOf(
-                [
-                  ['all', 'Home & abroad'],
-                  ['arkelo', 'In Arkelo'],
-                  ['abroad', 'Abroad'],
-                ],
-                hub.filter.side,
-              )}
-            </select>
+      ? html`<div class="find-by">
+            ${field({
+              ...{ name: 'haSearch', type: 'search', label: 'Search members', value: hub.filter.text },
+              most: 80,
+              placeholder: 'Search names, interests or skills',
+              typed: (text) => filter({ text }),
+            })}
+            ${choice({
+              ...{ name: 'haSide', label: 'Where they live', value: hub.filter.side, options: SIDES },
+              chosen: (side) => filter({ side: side as Side }),
+            })}
           </div>
           <div class="ha-cards">${guard([hub.members, hub.filter, hub.loadedAt > 0, hub.error], directory)}</div>`
       : isMeKnown()
