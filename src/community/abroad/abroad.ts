@@ -18,7 +18,6 @@ import { change, forgetHub, hub, load, type Tab } from './record'
 import { UNREACHED } from './rules'
 import { drawHub } from './view'
 import '../../ui/talk.css'
-import '../community.css'
 import './abroad.css'
 
 // Members at home and abroad introduce themselves, join a group, and leave messages for everybody.

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { isAtEnd, toEnd } from '../../ui/scroll'
+import { outcome } from '../outcome'
 import { activities, board, ideas } from './board'
 import { circles } from './circles'
 import { introduction } from './introduction'
@@ -59,7 +60,7 @@ const head = () => html`
           )}
         </div>`
   }
-  <p id="haStatus" class="notice outcome" role="status">${hub.status || hub.error}</p>`
+  ${outcome(hub.status || hub.error, !hub.status, 'haStatus')}`
 
 const selected = () => (hub.tab in TABS ? hub.tab : 'overview')
 

@@ -26,6 +26,7 @@ import {
   timeText,
 } from './rules'
 import '../community.css'
+import { outcome } from '../outcome'
 
 export function drawCalendar(section: HTMLElement): void {
   const sought = calendar.isSought && calendar.events.find(({ id }) => id === calendar.linked)
@@ -44,7 +45,7 @@ export function drawCalendar(section: HTMLElement): void {
         <h1>Festivals & events</h1>
         <p>Find out what is happening in Arkelo.</p>
       </div>
-      <p id="calStatus" class="notice outcome" role="status">${calendar.status || calendar.error}</p>
+      ${outcome(calendar.status || calendar.error, !calendar.status, 'calStatus')}
       ${PAGES[calendar.page]()}`,
   )
   const card = sought && byId(`event-${sought.id}`)
@@ -75,8 +76,10 @@ const way = (action: string, id: string, name: string, line: string) =>
 function events() {
   const { list } = calendar
   const found = listed(calendar.events, list)
+  // The head says why.
+  const isUnread = !calendar.loadedAt && calendar.error
   const none = !calendar.loadedAt
-    ? calendar.error || 'Loading events…'
+    ? 'Loading events…'
     : list === 'past'
       ? 'No past events yet.'
       : 'No upcoming events in this list yet.'
@@ -87,7 +90,7 @@ function events() {
       <select id="calShow" @change=${choose}>${optionsOf(LISTS, list)}</select>
       <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
     </div>
-    ${found.length ? cards(found) : html`<p class="empty small">${none}</p>`}
+    ${found.length ? cards(found) : isUnread ? nothing : html`<p class="empty small">${none}</p>`}
     <p class="soft">
       Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay
       private.

@@ -9,6 +9,7 @@ import { type Connection, FIELDS, NAMES, type Request } from './data'
 import { family, fields, type Tab } from './record'
 import '../community.css'
 import './family.css'
+import { outcome } from '../outcome'
 
 export function drawFamily(section: HTMLElement): void {
   draw(
@@ -57,7 +58,7 @@ function tabs() {
         </button>`,
       )}
     </div>
-    <p class="notice outcome" role="status">${family.status || family.error}</p>
+    ${outcome(family.status || family.error, !family.status)}
     <section class="stack">${TABS[family.tab].show()}</section>`
 }
 

@@ -25,7 +25,6 @@ import {
   timelineOf,
   type Wanted,
 } from './rules'
-import '../community.css'
 import './heritage.css'
 
 const found = remembered(matching)

@@ -9,8 +9,8 @@ import { ground } from './record'
 import { invitationCard, queueCard } from './referral-view'
 import { roomView } from './room-view'
 import { kindName } from './rules'
-import '../community.css'
 import './mediation.css'
+import { outcome } from '../outcome'
 
 export const drawGround = (section: HTMLElement) =>
   draw(section, html`<div class="stack ground">${invitationCard()}${header()}${screen()}</div>`)
@@ -29,7 +29,7 @@ const header = () => html`<div class="view-head">
       reviewer needs both people’s approval too.
     </small>
   </div>
-  <p id="groundStatus" class="notice outcome" role="status">${ground.fault || ground.status}</p>`
+  ${outcome(ground.fault || ground.status, Boolean(ground.fault), 'groundStatus')}`
 
 function screen() {
   if (!isMeKnown()) return html`<p class="card loading">Loading your private rooms…</p>`
@@ -91,7 +91,9 @@ function rooms() {
   if (!cases.length) {
     return ground.isListed
       ? html`<p>No rooms yet. Your discussions are not listed publicly.</p>`
-      : html`<p class="loading">Loading your private rooms…</p>`
+      : ground.fault
+        ? nothing
+        : html`<p class="loading">Loading your private rooms…</p>`
   }
   return html`<ul class="ground-rows">
     ${cases.map(

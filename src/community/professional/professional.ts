@@ -7,7 +7,6 @@ import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { change, network, searchFor } from './record'
 import { drawNetwork } from './view'
-import '../community.css'
 import './professional.css'
 
 // Those who can guide and those who look for guidance. For moderators; an introduction is a Daily Update with a tag.

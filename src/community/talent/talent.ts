@@ -9,7 +9,6 @@ import { closePostForm, openPostForm } from '../post-form'
 import { fields } from './form'
 import { NEW, postOf } from './rules'
 import { drawTalent, showcases, wanted } from './view'
-import '../community.css'
 import './talent.css'
 
 // Members show what they can do, and others find and ask them. A showcase is a Daily Update with a tag.

@@ -18,6 +18,8 @@ const nothingYet = () => ({
   status: '',
   busy: false,
   loading: false,
+  /** Whether the last reading came to nothing: then nobody knows what polls there are. */
+  failed: false,
   loadedAt: 0,
   /** The poll whose vote waits to be confirmed, and the one about which something is asked. */
   confirming: '',
@@ -79,12 +81,13 @@ export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promis
         polls,
         more,
         isModerator: is_moderator,
+        failed: false,
         ...(what !== 'again' && { status: '' }),
       }),
     )
     if (!isTaken) return
   } catch (error) {
-    voting.status = explain(error as Error)
+    Object.assign(voting, { status: explain(error as Error), failed: true })
   }
   change({ loading: false, loadedAt: Date.now() })
 }

@@ -6,6 +6,7 @@ import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { choice, field, optionsOf } from '../../ui/field'
 import { icon } from '../../ui/icon'
+import { outcome } from '../outcome'
 import { pollCard } from './card'
 import { change, draft, keep, load, publish, voting } from './record'
 import type { Filter } from './rules'
@@ -22,7 +23,7 @@ const header = () => html`<div class="view-head">
     <h1>Community Voting</h1>
     <p>Ask a question. Hear what your people think.</p>
   </div>
-  <p class="notice outcome" role="status">${voting.page === 'list' ? voting.status : ''}</p>`
+  ${outcome(voting.page === 'list' ? voting.status : '', voting.failed)}`
 
 const rules = html`<details class="card">
   <summary>How Community Voting works</summary>
@@ -79,7 +80,7 @@ function list() {
       ${button('refresh', 'Refresh')}${button('create', '＋ Create a poll', 'primary')}
     </div>
     ${state.open ? html`<div>${button('all', '← All polls', 'plain')}</div>` : nothing}
-    ${polls.length ? repeat(polls, ({ id }) => id, pollCard) : empty()}
+    ${polls.length ? repeat(polls, ({ id }) => id, pollCard) : voting.failed && !voting.loading ? nothing : empty()}
     ${more && !state.open ? html`<div>${button('more', 'Load more polls')}</div>` : nothing} ${rules}`
 }
 

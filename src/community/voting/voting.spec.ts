@@ -78,6 +78,15 @@ test('a member asks, another votes once, and a moderator removes what does not b
   await expect(visitor.getByRole('heading', { name: 'Community Voting' })).toHaveCount(0)
 })
 
+test('polls that could not be read are not called missing', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED.*tav_voting/)
+  const page = await memberPage(await town.member())
+  await page.route('**/rpc/tav_voting', (route) => route.abort())
+  await open(page)
+  await expect(page.getByRole('status')).toContainText(['Check your connection'])
+  await expect(page.getByText('Be the first to ask')).toBeHidden()
+})
+
 test('a list that was asked for before the poll was closed does not open it again', async ({
   town,
   memberPage,

@@ -11,7 +11,6 @@ import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
 import { act, change, draft, forget, keep, load, type Question, voting } from './record'
 import { drawVoting } from './view'
-import '../community.css'
 import './voting.css'
 
 declare global {

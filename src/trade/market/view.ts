@@ -102,7 +102,12 @@ function count(many: number) {
 function results(shown: Listing[]) {
   const { listings, failed } = market
   if (!listings && !failed) return html`<p class="loading">Loading…</p>`
-  if (failed && !shown.length) return html`<p class="empty small">Please use Refresh to try again.</p>`
+  if (failed && !shown.length) {
+    return html`<div class="fail">
+      <span>Please use Refresh to try again.</span>
+      <button class="btn" type="button" data-market-refresh>Refresh</button>
+    </div>`
+  }
   if (!shown.length) {
     return html`<p class="empty small">No matching items. Try another search or choose a different market.</p>`
   }

@@ -4,7 +4,16 @@ import { profileComplete } from '../../core/rights'
 import { byId } from '../../ui/draw'
 import { keep, recall, recallJson } from '../../ui/storage'
 import { readShop, saleOf } from './data'
-import { type Channel, type Checkout, explain, type Line, type Method, type Sale, type Shop } from './rules'
+import {
+  type Channel,
+  type Checkout,
+  explain,
+  type Line,
+  type Method,
+  NOT_READ,
+  type Sale,
+  type Shop,
+} from './rules'
 
 export type Tab = 'sale' | 'stock' | 'history' | 'shop' | 'receipt'
 
@@ -127,7 +136,8 @@ export async function refresh(): Promise<boolean> {
     isRead = true
     if (till.pending) await recover(till.pending)
   } catch (error) {
-    if (visit === till.visit) say(explain(error as Error), true)
+    // Without a shop to show, the place itself says that it could not load.
+    if (visit === till.visit) say(explain(error as Error, till.data ? NOT_READ : ''), true)
   }
   if (visit === till.visit) change({ loading: false })
   return isRead

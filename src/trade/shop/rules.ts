@@ -117,6 +117,7 @@ export const typed = (kobo: number, decimals = 2) =>
   decimals ? (kobo / 100).toFixed(decimals) : String(kobo / 100)
 
 const UNCHECKED = 'Could not save. Check your connection and try again.'
+export const NOT_READ = 'Your shop could not load. Tap Refresh to try again.'
 
 interface Failure {
   code?: string
@@ -124,17 +125,17 @@ interface Failure {
 }
 
 /** A sentence for the member. What the shop's own rules refuse, here and in the database, comes as one. */
-export function explain(failure: Failure): string {
+export function explain(failure: Failure, unanswered = UNCHECKED): string {
   const { code, message = '' } = failure
   if (message && (code === 'P0001' || failure instanceof Error)) return message
   // Nobody has answered, or something on the way that knows no shop.
-  if (!code) return UNCHECKED
+  if (!code) return unanswered
   if (/tav_pos_|schema cache|pgrst202|does not exist/i.test(message))
     return 'Sale App is not activated yet. Please try again after setup is complete.'
   if (/duplicate key/i.test(message)) return 'That item code is already used. Choose a different code.'
   if (/check constraint|out of range|invalid input/i.test(message))
     return 'Check your amounts and item details, then try again.'
-  return /^PGRST30/.test(code) ? 'Please sign in again.' : UNCHECKED
+  return /^PGRST30/.test(code) ? 'Please sign in again.' : unanswered
 }
 
 /** The backend has looked at the sale and stored nothing. Anything else leaves that open. */

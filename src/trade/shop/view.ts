@@ -5,6 +5,7 @@ import { optionsOf } from '../../ui/field'
 import { shopView } from './details'
 import { historyView, receiptView } from './history'
 import { change, refresh, type Tab, till } from './record'
+import { NOT_READ } from './rules'
 import { saleView } from './sell'
 import { stockView } from './stock'
 import { formView } from './stock-forms'
@@ -95,7 +96,7 @@ function content() {
   if (tab === 'receipt' && receipt) return receiptView(receipt)
   if (loading || (!data && !till.asked))
     return html`<p class="loading">Loading stock… Please wait, or use Back to leave the counter.</p>`
-  if (!data) return html`<p class="fail">Your shop could not load. Tap Refresh to try again.</p>`
+  if (!data) return html`<p class="fail">${NOT_READ}</p>`
   if (form) return formView()
   if (tab === 'shop') return shopView()
   if (tab === 'stock') return stockView()
