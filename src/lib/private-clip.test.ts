@@ -51,6 +51,14 @@ test.each([
   ['cut off in its index', [box('mdat', 'film'), box('moov', 'index').subarray(0, 10)], false],
   ['a WebM clip, which has none', [Buffer.from('1a45dfa380' + '18538067ff' + '1f43b67580', 'hex')], true],
   [
+    'a WebM clip as Firefox films it, with lengths of eight bytes',
+    [
+      Buffer.from(`1a45dfa3010000000000001f${'00'.repeat(31)}`, 'hex'),
+      Buffer.from('1853806701ffffffffffffff' + '1f43b67501ffffffffffffff', 'hex'),
+    ],
+    true,
+  ],
+  [
     'a WebM clip cut off before its film',
     [Buffer.from('1a45dfa380' + '18538067ff' + '1549a96680', 'hex')],
     false,

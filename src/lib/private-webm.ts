@@ -51,13 +51,14 @@ function elementAt(view: DataView, at: number) {
   const sizeLength = Math.clz32(byteAt(view, at + nameLength)) - 23
   if (nameLength > 4 || sizeLength > 8) return null
   const id = numberAt(view, at, nameLength)
-  const most = 2 ** (7 * sizeLength)
-  const size = numberAt(view, at + nameLength, sizeLength) - most
-  return { id, head: nameLength + sizeLength, size: size === most - 1 ? Infinity : size }
+  // The bit that tells how long a length is goes first: with it, eight bytes are more than a number holds exactly.
+  const first = byteAt(view, at + nameLength) % 2 ** (8 - sizeLength)
+  const size = numberAt(view, at + nameLength + 1, sizeLength - 1, first)
+  return { id, head: nameLength + sizeLength, size: size === 2 ** (7 * sizeLength) - 1 ? Infinity : size }
 }
 
-function numberAt(view: DataView, at: number, length: number) {
-  let number = 0
+function numberAt(view: DataView, at: number, length: number, before = 0) {
+  let number = before
   for (let next = at; next < at + length; next++) number = number * 256 + byteAt(view, next)
   return number
 }
