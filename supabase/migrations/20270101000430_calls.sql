@@ -493,8 +493,11 @@ begin
         select member_id from call_people where call_id = call.id and member_id <> me order by invited_by is not null, since limit 1)
       else call.caller_id end as id) other
     cross join lateral (select case call.caller_id when me then call.answered_at else mine.answered_at end as at) answered
-    cross join lateral (select case when answered.at is not null then greatest(answered.at, least(
-      mine.left_at, call.ended_at, case when app.person_stands(mine) = 'left' then mine.seen_at end)) end as at) finished
+    cross join lateral (select least(mine.left_at, call.ended_at) as at) hung_up
+    -- Whoever went silent before that was there until then; a page that is there is not noted every second.
+    cross join lateral (select case when answered.at is not null then greatest(answered.at, case
+      when mine.seen_at < least(hung_up.at, now()) - interval '2 minutes' then mine.seen_at
+      else hung_up.at end) end as at) finished
     left join chats chat on chat.pair = app.pair_of(me, other.id)
   );
 end $$;

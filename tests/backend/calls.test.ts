@@ -65,13 +65,13 @@ const log = async (id: string) => {
 /** Lets time pass for one call. */
 const wait = async (call: string, seconds: number) => {
   await town.sql(
-    `update app.calls set created_at = created_at - $2 * interval '1 second',
+    `update app.calls set created_at = created_at - $2 * interval '1 second', ended_at = ended_at - $2 * interval '1 second',
        answered_at = answered_at - $2 * interval '1 second' where id = $1`,
     [call, seconds],
   )
   await town.sql(
     `update app.call_people set since = since - $2 * interval '1 second', seen_at = seen_at - $2 * interval '1 second',
-       answered_at = answered_at - $2 * interval '1 second' where call_id = $1`,
+       answered_at = answered_at - $2 * interval '1 second', left_at = left_at - $2 * interval '1 second' where call_id = $1`,
     [call, seconds],
   )
 }
@@ -123,6 +123,19 @@ test('what nobody answers, is declined or is left without a word comes to an end
   expect((await info(lost.ada, lost.call)).members.map(({ status }) => status)).toEqual(['accepted', 'left'])
   await act(lost.ada, lost.call, 'leave')
   expect((await info(lost.ada, lost.call)).status).toBe('ended')
+})
+
+test('the log counts until each one hung up, also when it is read later', async () => {
+  const { ada, bola, call } = await ringing()
+  await act(bola, call, 'accept')
+  await wait(call, 10)
+  await act(bola, call, 'leave')
+  expect(await log(bola)).toEqual([['in', true, 10, 'answered']])
+  await wait(call, 10)
+  await ask(ada, `tav_call_action($1, 'end')`, call)
+  await wait(call, 300)
+  expect(await log(bola)).toEqual([['in', true, 10, 'answered']])
+  expect(await log(ada)).toEqual([['out', true, 20, 'answered']])
 })
 
 test('two who call each other at the same moment are in one call', async () => {
