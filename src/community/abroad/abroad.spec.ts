@@ -76,6 +76,12 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await dara.getByRole('alertdialog').getByRole('button', { name: 'Remove message' }).click()
   await expect(eniola.getByText('Message removed')).toBeVisible()
 
+  // Nothing of it stays for the next one at this screen.
+  await eniola.getByRole('button', { name: 'Open categories' }).click()
+  await eniola.getByRole('button', { name: 'Sign out' }).last().click()
+  await expect(eniola.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  await expect(eniola.locator('#homeAbroadView')).toBeEmpty()
+
   await openHub(fola, 'Join a group')
   await expect(fola.getByText('Join a group to start chatting.')).toBeVisible()
   const answer = await fola.evaluate(() =>

@@ -64,4 +64,10 @@ test('two members with the same surname find each other, and learn names only wh
   await one.getByRole('button', { name: 'Remove' }).click()
   await expect(one.getByText('No confirmed family yet.')).toBeVisible()
   await expect(other.getByRole('button', { name: 'My family', exact: true })).toBeVisible()
+
+  // Nothing of it stays for the next one at this screen.
+  await other.getByRole('button', { name: 'Open categories' }).click()
+  await other.getByRole('button', { name: 'Sign out' }).last().click()
+  await expect(other.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+  await expect(other.locator('#familyView')).toBeEmpty()
 })
