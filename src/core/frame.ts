@@ -63,15 +63,17 @@ export function renderViews(): void {
   }
   // The new view may place the focus itself.
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
+  emptyTools()
   nameView(state.view)
   writeAddress()
   enter(place)
 }
 
-/** What only moderators and staff may read leaves the page with them; who comes next draws it anew. */
-export function emptyTools(): void {
-  for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place][hidden]')) {
-    if (placeNamed(one.dataset.place!)?.tool) draw(one, null)
+/** What only moderators and staff may read leaves the page with their right to it, also where it still shows. */
+function emptyTools(): void {
+  for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
+    const place = placeNamed(one.dataset.place!)
+    if (place?.tool && !isOpen(place)) draw(one, null)
   }
 }
 

@@ -7,7 +7,7 @@ import { config } from './config'
 import type { Database } from './database.types'
 import { records } from './features'
 import { loadAll } from './forum'
-import { closePanels, emptyTools, render } from './frame'
+import { closePanels, render } from './frame'
 import { forgetMember, loadMe } from './me'
 import { confirmAccount, openRegister, openSignIn } from './panels'
 import { uid } from './people'
@@ -161,7 +161,6 @@ async function sessionChanged(session: Session | null): Promise<void> {
   if (!session && !leaving) toast('You have been signed out.')
   leaving = false
   render()
-  if (before) emptyTools()
   await loadMe()
   wake()
   await loadAll()

@@ -331,3 +331,15 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
   await page.reload()
   await expect(page.getByRole('button', { name: 'View Member profile' }).first()).toBeVisible()
 })
+
+test('whoever is no longer a moderator reads no more reports on the open page', async ({
+  town,
+  memberPage,
+}) => {
+  const moderator = await town.member({ moderator: true })
+  const page = await memberPage(moderator)
+  await openReview(page)
+  await town.sql('delete from admins where user_id = $1', [moderator.id])
+  await expect(page.getByText('This section is for moderators.')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Reports & review' })).toHaveCount(0)
+})
