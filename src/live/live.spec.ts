@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../tests/support/accessible'
 import { planClass, plays } from '../../tests/support/live-class'
 import { askForCode, codeFor } from '../../tests/support/sign-in'
@@ -62,6 +63,30 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await host.getByLabel('Next meeting').fill('')
   await host.getByRole('button', { name: 'End session for everyone' }).click()
   for (const page of [host, guest]) await expect(page.getByText('This class has ended')).toBeVisible()
+})
+
+test('what waits for a moderator shows as soon as the second step is confirmed', async ({
+  town,
+  memberPage,
+}) => {
+  const [host, moderator] = [
+    await town.member({ firstName: 'Remilekun' }),
+    await town.member({ firstName: 'Jokotade' }),
+  ]
+  await town.sql('insert into admins (user_id) values ($1)', [moderator.id])
+  const asking = await memberPage(host)
+  await openLive(asking)
+  await asking.getByLabel('Topic for this live session').fill('Dyeing with indigo')
+  await asking.getByRole('button', { name: 'Ask moderator to approve this session' }).click()
+  await expect(asking.getByText('Your request is waiting for a moderator.')).toBeVisible()
+
+  const page = await memberPage(moderator)
+  await openLive(page)
+  await page.getByRole('button', { name: 'Set up two-step login' }).click()
+  const secret = await page.locator('.steps code').innerText()
+  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
+  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
+  await expect(page.locator('.lv-request', { hasText: host.name })).toContainText('Dyeing with indigo')
 })
 
 test('a guest signs in on the way to a meeting', async ({ town, page }) => {

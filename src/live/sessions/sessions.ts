@@ -73,6 +73,8 @@ export default {
   refresh: () => {
     void loadSessions()
     if (state.view === 'session') void loadChat()
+    // Whoever has just confirmed the second step may now read what waits for a moderator.
+    if (state.view === 'live' && state.aal === 'aal2') void loadRequests()
   },
   taps: {
     'live-open': (id) => go('session', id),
