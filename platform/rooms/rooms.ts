@@ -62,6 +62,7 @@ export class Rooms {
       rights: seat.rights,
       people: others.map(present),
     })
+    say(this.speakers(room))
     if (!seats.has(id)) {
       seats.set(id, seat)
       this.tell(seat, { say: 'joined', person: present(seat) })
@@ -94,9 +95,13 @@ export class Rooms {
 
   speaks(seat: Seat, on: boolean): void {
     seat.speaking = on
-    const seats = this.peopleIn(seat.entry.room)
-    const ids = seats.filter(({ speaking }) => speaking).map(({ entry }) => entry.id)
-    for (const one of seats) one.say({ say: 'speaking', ids })
+    const speakers = this.speakers(seat.entry.room)
+    for (const one of this.peopleIn(seat.entry.room)) one.say(speakers)
+  }
+
+  private speakers(room: string): FromServer {
+    const speaking = this.peopleIn(room).filter((seat) => seat.speaking)
+    return { say: 'speaking', ids: speaking.map(({ entry }) => entry.id) }
   }
 
   /** Passes on what two pages arrange. */
