@@ -7,7 +7,8 @@ const PAUSE = 1200
 /** Says when the member begins and ends to speak. */
 export function voiceLevel(microphone: OwnTrack, tell: (speaking: boolean) => void): { stop(): void } {
   const sound = new AudioContext()
-  const listening = sound.createAnalyser()
+  // Hears nearly all of the time between two looks, so no short word falls between them.
+  const listening = new AnalyserNode(sound, { fftSize: 8192 })
   const samples = new Float32Array(listening.fftSize)
   sound.createMediaStreamSource(new MediaStream([microphone.media])).connect(listening)
   let spokenAt = 0
