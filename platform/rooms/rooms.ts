@@ -61,8 +61,8 @@ export class Rooms {
       me: { id, name: entry.name },
       rights: seat.rights,
       people: others.map(present),
+      speakers: this.speakers(room),
     })
-    say(this.speakers(room))
     if (!seats.has(id)) {
       seats.set(id, seat)
       this.tell(seat, { say: 'joined', person: present(seat) })
@@ -95,13 +95,13 @@ export class Rooms {
 
   speaks(seat: Seat, on: boolean): void {
     seat.speaking = on
-    const speakers = this.speakers(seat.entry.room)
-    for (const one of this.peopleIn(seat.entry.room)) one.say(speakers)
+    const ids = this.speakers(seat.entry.room)
+    for (const one of this.peopleIn(seat.entry.room)) one.say({ say: 'speaking', ids })
   }
 
-  private speakers(room: string): FromServer {
+  private speakers(room: string): string[] {
     const speaking = this.peopleIn(room).filter((seat) => seat.speaking)
-    return { say: 'speaking', ids: speaking.map(({ entry }) => entry.id) }
+    return speaking.map(({ entry }) => entry.id)
   }
 
   /** Passes on what two pages arrange. */

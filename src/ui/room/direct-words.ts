@@ -41,7 +41,14 @@ export type FromPage =
   | { say: 'leave' }
 
 export type FromServer =
-  | { say: 'welcome'; place: string; me: { id: string; name: string }; rights: Source[]; people: Present[] }
+  | {
+      say: 'welcome'
+      place: string
+      me: { id: string; name: string }
+      rights: Source[]
+      people: Present[]
+      speakers: string[]
+    }
   | { say: 'refused'; why: string }
   | { say: 'joined'; person: Present }
   | { say: 'left'; id: string }

@@ -182,7 +182,7 @@ class DirectLine implements Line {
     }
   }
 
-  private welcome({ place, me, rights, people }: FromServer & { say: 'welcome' }): void {
+  private welcome({ place, me, rights, people, speakers }: FromServer & { say: 'welcome' }): void {
     const isBack = this.lostAt > 0
     this.place = place
     this.myId = me.id
@@ -191,6 +191,7 @@ class DirectLine implements Line {
     this.hearer.rights(rights)
     for (const id of [...this.others.keys()]) if (!people.some((person) => person.id === id)) this.forget(id)
     for (const person of people) this.meet(person)
+    this.hearer.speaking(speakers)
     if (!isBack) return
     for (const { link } of this.others.values()) link.again()
     this.hearer.reconnected()
