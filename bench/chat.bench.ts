@@ -41,7 +41,7 @@ async function fillChats(sql: Query): Promise<void> {
   const chat = (number: string) => `('50000000-0000-4000-9000-' || lpad((${number})::text, 12, '0'))::uuid`
   for (const statement of [
     `insert into app.chats (id, pair)
-     select ${chat('n')}, case when n > 400 then array[least(a, b), greatest(a, b)] end
+     select ${chat('n')}, case when n > 400 then app.pair_of(a, b) end
      from generate_series(1, 10400) n
      cross join lateral (select
        ${member('case when n <= 460 then 1 else 2 + n * 13 % 4790 end')} as a, ${member('5000 - n % 97 - n / 400')} as b) two

@@ -15,7 +15,7 @@ insert into circles values
 
 insert into app.chats (id, pair, last_at)
 select pg_temp.chat(number),
-  array[least(demo.member(one), demo.member(other)), greatest(demo.member(one), demo.member(other))], now() - interval '5 days'
+  app.pair_of(demo.member(one), demo.member(other)), now() - interval '5 days'
 from talks
 union all
 select pg_temp.chat(number), null, now() - interval '5 days' from circles;

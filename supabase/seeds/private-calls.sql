@@ -13,7 +13,7 @@ with called as (
   cross join lateral (select demo.member(caller) as id) a
   cross join lateral (select demo.member(other) as id) b
   cross join lateral (select now() - make_interval(mins => minutes) as at) moment
-  join app.chats on pair = array[least(a.id, b.id), greatest(a.id, b.id)]
+  join app.chats on pair = app.pair_of(a.id, b.id)
   returning *
 )
 insert into app.call_people (call_id, member_id, status, since, answered_at, left_at, seen_at)

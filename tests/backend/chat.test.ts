@@ -100,7 +100,7 @@ describe('who may do what', () => {
     await ask(suspended, `tav_chat_message_action('report', $1)`, message)
     await town.sql(`
       insert into app.chats (id, pair)
-      select '${direct}', array[least(one, other), greatest(one, other)]
+      select '${direct}', app.pair_of(one, other)
       from (values ('${creator}'::uuid, '${member}'::uuid)) two (one, other);
       insert into app.chat_places (chat_id, member_id, status) values
         ('${direct}', '${creator}', 'joined'), ('${direct}', '${member}', 'invited');
