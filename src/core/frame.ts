@@ -63,17 +63,17 @@ export function renderViews(): void {
   }
   // The new view may place the focus itself.
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
-  emptyTools()
+  emptyClosed()
   nameView(state.view)
   writeAddress()
   enter(place)
 }
 
-/** What only moderators and staff may read leaves the page with their right to it, also where it still shows. */
-function emptyTools(): void {
+/** What not everybody may read leaves the page with the right to it, also where it still shows. */
+function emptyClosed(): void {
   for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
     const place = placeNamed(one.dataset.place!)
-    if (place?.tool && !isOpen(place)) draw(one, null)
+    if ((place?.tool || place?.personal) && !isOpen(place)) draw(one, null)
   }
 }
 

@@ -5,6 +5,7 @@ export default {
     'home-abroad': {
       address: '#home-abroad',
       showsPosts: true,
+      personal: true,
       search: [
         '🌍',
         'Home & Abroad',

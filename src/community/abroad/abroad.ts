@@ -1,4 +1,3 @@
-import { nothing } from 'lit-html'
 import { askForChat } from '../../core/ask-chat'
 import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
@@ -7,7 +6,7 @@ import { profileComplete, requireProfile } from '../../core/rights'
 import { state } from '../../core/state'
 import { care } from '../../core/told'
 import { MINUTE, SECOND } from '../../lib/time'
-import { byId, draw } from '../../ui/draw'
+import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { bringToTop } from '../../ui/motion'
 import { poll } from '../../ui/poll'
@@ -97,8 +96,6 @@ export default {
     closePostForm()
     forgetHub()
     followCircle()
-    // The group's messages stand in a place that is out of sight by now, and is not drawn anew.
-    draw('homeAbroadView', nothing)
   },
   taps: {
     'data-ha': (action) => ACTIONS[action]?.(),

@@ -1,10 +1,8 @@
-import { nothing } from 'lit-html'
 import type { Feature, Tap } from '../../core/feature'
 import { renderPlace } from '../../core/frame'
 import { uid } from '../../core/people'
 import { whenTold } from '../../core/told'
 import { MINUTE } from '../../lib/time'
-import { draw } from '../../ui/draw'
 import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { connect, findMatches, NAMES, remove, reply, saveIdentity } from './data'
@@ -107,11 +105,7 @@ export default {
   draw: { family: drawFamily },
   enter: { family: load },
   refresh: () => family.error && load(),
-  signedOut() {
-    forget()
-    // What the member wrote down stands in a place that is out of sight by now, and is not drawn anew.
-    draw('familyView', nothing)
-  },
+  signedOut: forget,
   taps: {
     'fam-load': (_, button) => during(button, load()),
     'fam-tab': openTab,
