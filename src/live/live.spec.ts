@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test'
-import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../tests/support/accessible'
 import { planClass, plays } from '../../tests/support/live-class'
-import { askForCode, codeFor } from '../../tests/support/sign-in'
+import { askForCode, codeFor, setUpTwoSteps } from '../../tests/support/sign-in'
 import { expect, type JourneyTown, type Member, test } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
@@ -82,10 +81,7 @@ test('what waits for a moderator shows as soon as the second step is confirmed',
 
   const page = await memberPage(moderator)
   await openLive(page)
-  await page.getByRole('button', { name: 'Set up two-step login' }).click()
-  const secret = await page.locator('.steps code').innerText()
-  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
-  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
+  await setUpTwoSteps(page)
   await expect(page.locator('.lv-request', { hasText: host.name })).toContainText('Dyeing with indigo')
 })
 

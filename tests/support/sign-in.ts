@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import * as OTPAuth from 'otpauth'
 import { expect, type JourneyTown } from './town.ts'
 
 // The way in that every member takes: a code by e-mail.
@@ -12,4 +13,12 @@ export async function askForCode(page: Page, email: string): Promise<void> {
 export async function codeFor(town: JourneyTown, email: string): Promise<string> {
   const mail = (await town.outbox()).find((one) => one.to === email)
   return /\b\d{6}\b/.exec(mail?.text ?? '')?.[0] ?? ''
+}
+
+/** The member sets an authenticator app up, as the page asks at this button. */
+export async function setUpTwoSteps(page: Page, button = 'Set up two-step login'): Promise<void> {
+  await page.getByRole('button', { name: button, exact: true }).click()
+  const secret = await page.locator('.steps code').innerText()
+  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
+  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
 }

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
-import * as OTPAuth from 'otpauth'
 import { seedText } from '../../../scripts/write-heritage'
 import { expectAccessible } from '../../../tests/support/accessible'
 import { gate } from '../../../tests/support/gate'
+import { setUpTwoSteps } from '../../../tests/support/sign-in'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town'
 
 const THEN = 'tests/journeys/files/portrait.jpg'
@@ -309,10 +309,7 @@ test('the editorial desk opens as soon as its editor has confirmed the second st
   await town.sql('insert into admins (user_id) values ($1)', [editor.id])
   const page = await open(await memberPage(editor))
   await expect(page.getByRole('button', { name: 'Editorial desk' })).toHaveCount(0)
-  await page.getByRole('button', { name: 'Set up two-step login' }).click()
-  const secret = await page.locator('.steps code').innerText()
-  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
-  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
+  await setUpTwoSteps(page)
   await page.getByRole('button', { name: 'Editorial desk' }).click()
   await expect(page.getByRole('dialog')).toContainText('Cultural editorial desk')
 })

@@ -1,9 +1,8 @@
 import type { Page, Route } from '@playwright/test'
-import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { codeFor } from '../../../tests/support/sign-in.ts'
+import { codeFor, setUpTwoSteps } from '../../../tests/support/sign-in.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -214,10 +213,7 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await accept()
   await expect(guest.getByText('Confirm two-step login first.')).toBeVisible()
   await shot(guest, 'ground-invitation')
-  await press(guest, 'Confirm two-step login')
-  const key = await guest.locator('.steps code').innerText()
-  await guest.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret: key }).generate())
-  await press(guest, 'Confirm')
+  await setUpTwoSteps(guest, 'Confirm two-step login')
   await expect(guest.getByText('Two-step login is on.', { exact: true })).toBeVisible()
   await accept()
   await expect(guest.getByText('Adunni O. hears drums every night.')).toBeVisible()

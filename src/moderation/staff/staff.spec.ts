@@ -1,18 +1,10 @@
 import type { Page } from '@playwright/test'
-import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { setUpTwoSteps } from '../../../tests/support/sign-in.ts'
 import { expect, type Member, test } from '../../../tests/support/town.ts'
 
 const tab = (page: Page, name: string) =>
   page.getByRole('group', { name: 'Staff work areas' }).getByRole('button', { name, exact: true })
-
-/** The member sets an authenticator app up, as the page asks. */
-async function confirmTwoSteps(page: Page) {
-  await page.getByRole('button', { name: 'Set up or confirm two-step login' }).click()
-  const secret = await page.locator('.steps code').innerText()
-  await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
-  await page.getByRole('button', { name: 'Confirm', exact: true }).click()
-}
 
 async function giveDuties(page: Page, member: Member, duties: string[]) {
   await tab(page, 'Team & responsibilities').click()
@@ -55,7 +47,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   // The open page hears of it.
   await expect(helping.getByText('You have been given duties.')).toBeVisible()
   await expect(helping.getByRole('heading', { name: 'Confirm two-step login' })).toBeVisible()
-  await confirmTwoSteps(helping)
+  await setUpTwoSteps(helping, 'Set up or confirm two-step login')
   await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
   await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
   await expect(helping.getByText('Tick the responsibility statement first.')).toBeVisible()
