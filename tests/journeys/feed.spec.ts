@@ -129,15 +129,11 @@ test('a comment that nobody confirmed waits in its field, and leaves it when it 
   memberPage,
   faults,
 }) => {
-  faults.expect(/ERR_FAILED|status of 504/)
+  faults.expect(/ERR_FAILED/)
   const post = await publish(town, await town.member(), { title: 'Who sings on Sunday?' })
   const page = await memberPage(await town.member())
   await page.goto(`/#post-${post}`)
   await loseAnswers(page, '**/rest/v1/replies*')
-  // Whoever asks afterwards hears a gateway that has given up: over a broken line they would try for many seconds.
-  await page.route('**/rest/v1/replies*', (route) =>
-    route.request().method() === 'POST' ? route.fallback() : route.fulfill({ status: 504 }),
-  )
   const box = page.getByLabel('Add a comment')
   await box.fill('The youth choir.')
   await page.getByRole('button', { name: 'Post comment' }).click()
