@@ -1,4 +1,4 @@
-import type { About } from '../core/feature'
+import type { About } from '../core/features/feature'
 
 // Places that are being set up. Whoever brings one names it in an `about.ts` of their own, which takes over at once; what
 // stands here under the same name may go then.

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { keptForm } from '../core/kept-form'
-import { requireWrite } from '../core/rights'
+import { keptForm } from '../core/forms/kept-form'
+import { requireWrite } from '../core/people/rights'
 import { type Dialog, type DialogOptions, openDialog } from '../ui/dialog'
 import type { Draft } from './tagged'
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { areTaggedHere, postsTagged } from '../core/forum'
-import { nameOf } from '../core/people'
+import { nameOf } from '../core/people/people'
+import { areTaggedHere, postsTagged } from '../core/posts/forum'
 import { type MemberId, state, type Thread } from '../core/state'
 import { remembered } from '../lib/remembered'
 

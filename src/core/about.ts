@@ -1,4 +1,4 @@
-import type { About } from './feature'
+import type { About } from './features/feature'
 
 export default {
   ahead: true,

@@ -1,5 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
-import type { Database } from './database.types'
+import type { Database } from './backend/database.types'
 
 export type Client = SupabaseClient<Database>
 export type MemberId = string

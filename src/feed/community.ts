@@ -1,6 +1,6 @@
-import { loadAll } from '../core/forum'
-import { LONGEST } from '../core/limits'
-import { requireWrite } from '../core/rights'
+import { LONGEST } from '../core/backend/limits'
+import { requireWrite } from '../core/people/rights'
+import { loadAll } from '../core/posts/forum'
 import { draft, fillDraft, openComposer } from './composer/composer'
 
 // What other features ask of the feed: to begin a post with words of theirs, which the member checks and publishes.
@@ -60,6 +60,6 @@ function begin(title: string, body = ''): void {
 }
 
 type FromFeed = typeof community
-declare module '../core/feature' {
+declare module '../core/features/feature' {
   interface Community extends FromFeed {}
 }

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import type { Feature } from '../core/feature'
+import type { Feature } from '../core/features/feature'
 import './comments'
 import { community } from './community'
 import { closeComposer, draft, hideComposer } from './composer/composer'

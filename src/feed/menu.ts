@@ -1,9 +1,9 @@
-import { openPost } from '../core/actions'
-import { renderPlace } from '../core/frame'
-import { openRegister, openSignIn } from '../core/panels'
-import { canModerate, isRegistered } from '../core/rights'
+import { addTaps } from '../core/features/taps'
+import { openPost } from '../core/page/actions'
+import { renderPlace } from '../core/page/frame'
+import { openRegister, openSignIn } from '../core/page/panels'
+import { canModerate, isRegistered } from '../core/people/rights'
 import { state } from '../core/state'
-import { addTaps } from '../core/taps'
 import { togglePin } from './post-actions'
 
 // The menu "•••" of a card, and "Delete post" beside it.

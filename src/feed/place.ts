@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { config } from '../core/config'
+import { config } from '../core/backend/config'
 
 /**
  * A Daily Update may end with where it happened: a line that begins with the pin, and under it, when the author chose

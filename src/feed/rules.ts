@@ -1,4 +1,4 @@
-import { BOARD_LENGTH } from '../core/limits'
+import { BOARD_LENGTH } from '../core/backend/limits'
 import type { Thread } from '../core/state'
 import { DAY } from '../lib/time'
 

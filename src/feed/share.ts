@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { publicUrl } from '../core/config'
+import { publicUrl } from '../core/backend/config'
 import { state, type Thread } from '../core/state'
 import { type Dialog, openDialog } from '../ui/dialog'
 import { byId } from '../ui/draw'

@@ -1,5 +1,5 @@
-import { renderPlace } from '../core/frame'
-import { uid } from '../core/people'
+import { renderPlace } from '../core/page/frame'
+import { uid } from '../core/people/people'
 
 /**
  * What the member has under way on the posts, wherever a post shows: as itself, as a repost, in the list or on its

@@ -1,6 +1,6 @@
 import './games.css'
 import { html } from 'lit-html'
-import type { Feature } from '../core/feature'
+import type { Feature } from '../core/features/feature'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
 import { memberId, TavroGameAccess } from './shared/access'

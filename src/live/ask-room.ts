@@ -1,4 +1,4 @@
-import { askServer } from '../core/ask-server'
+import { askServer } from '../core/backend/ask-server'
 
 /**
  * Asks the server function that opens the rooms of live classes. Why it failed may be shown to the member. It may hear

@@ -1,5 +1,5 @@
-import { rowsChanged, whyNot } from '../core/backend'
-import { readAgain } from '../core/forum'
+import { rowsChanged, whyNot } from '../core/backend/backend'
+import { readAgain } from '../core/posts/forum'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import type { Feature, Tap } from '../core/feature'
+import type { Feature, Tap } from '../core/features/feature'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
 import { dismissReports, removeWord, setStatus } from './decide'

@@ -1,8 +1,8 @@
-import { rowsChanged } from '../core/backend'
-import { dropPhotos } from '../core/files'
-import { closePanels, render } from '../core/frame'
-import { uid } from '../core/people'
-import { signOut } from '../core/session'
+import { signOut } from '../core/account/session'
+import { rowsChanged } from '../core/backend/backend'
+import { dropPhotos } from '../core/backend/files'
+import { closePanels, render } from '../core/page/frame'
+import { uid } from '../core/people/people'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
 

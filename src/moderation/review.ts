@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { added } from '../core/features'
-import { LONGEST } from '../core/limits'
-import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people'
+import { LONGEST } from '../core/backend/limits'
+import { REASONS, REPORTED } from '../core/backend/vocabulary'
+import { added } from '../core/features/features'
+import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people/people'
 import { type LogEntry, state } from '../core/state'
-import { REASONS, REPORTED } from '../core/vocabulary'
 import { closeGaps } from '../lib/text'
 import { fmtHere, ms } from '../lib/time'
 import { draw } from '../ui/draw'
@@ -13,7 +13,7 @@ import { addWord } from './decide'
 import { queueFailed } from './queue'
 import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
 
-declare module '../core/feature' {
+declare module '../core/features/feature' {
   interface Spots {
     /** What a report of this type is about, for the moderators who read it. */
     reported(type: string, id: string): Omit<ReviewItem, 'type' | 'id'> | undefined

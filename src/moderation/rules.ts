@@ -1,4 +1,4 @@
-import { LONGEST } from '../core/limits'
+import { LONGEST } from '../core/backend/limits'
 import type { MemberId, Reply, Report, Status, Thread } from '../core/state'
 import { HOUR, ms } from '../lib/time'
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { toThread } from '../../src/core/rows.ts'
+import { toThread } from '../../src/core/backend/rows.ts'
 import { type Listing, listedPosts } from '../../src/feed/rules.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 

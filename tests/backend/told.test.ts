@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { whenTold } from '../../src/core/news/told.ts'
 import { state } from '../../src/core/state.ts'
-import { whenTold } from '../../src/core/told.ts'
 import { type DatabaseTown, openTown } from '../support/database.ts'
 
 // A page as far as this needs one.

@@ -8,9 +8,9 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 export async function expectAccessible(page: Page, within = 'body'): Promise<void> {
   await page.evaluate(axe)
   const violations = await page.evaluate(async (within) => {
-    // A button on its way from one colour to another has no contrast to measure.
+    // What is on its way from one colour to another, or fades in, has no contrast to measure.
     const still = new CSSStyleSheet()
-    still.replaceSync('* { transition: none !important }')
+    still.replaceSync('*, ::before, ::after { transition: none !important; animation: none !important }')
     document.adoptedStyleSheets.push(still)
     // biome-ignore lint/suspicious/noExplicitAny: the checker brings its own global
     const { violations } = await (window as any).axe.run(within, {

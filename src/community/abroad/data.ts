@@ -1,7 +1,7 @@
-import { call } from '../../core/call'
-import type { Json } from '../../core/database.types'
+import { call } from '../../core/backend/call'
+import type { Json } from '../../core/backend/database.types'
+import { storeBy } from '../../core/backend/store-row'
 import { state } from '../../core/state'
-import { storeBy } from '../../core/store-row'
 import type { Circle, CircleNews, Introduction, Person } from './rules'
 
 export interface Hub {

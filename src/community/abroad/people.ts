@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { isMeKnown, profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { choice, field } from '../../ui/field'
 import { change, hub } from './record'
 import { type Filter, fits, freeTime, type Person, type Side } from './rules'

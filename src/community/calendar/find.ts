@@ -1,4 +1,4 @@
-import type { Finder } from '../../core/feature'
+import type { Finder } from '../../core/features/feature'
 import { matching } from '../../core/search/find'
 import { MINUTE, ms } from '../../lib/time'
 import { readForSearch } from './data'

@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import type { Feature } from '../../core/feature'
-import { go, redrawAdditions } from '../../core/frame'
+import type { Feature } from '../../core/features/feature'
+import { go, redrawAdditions } from '../../core/page/frame'
 import { MINUTE, SECOND } from '../../lib/time'
 import { poll } from '../../ui/poll'
 import { clock } from './clock'

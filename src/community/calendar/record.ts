@@ -1,5 +1,5 @@
-import { renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isMine } from '../../core/people'
+import { isMine } from '../../core/people/people'
 import { state } from '../../core/state'
 import { naira } from '../../lib/money'
 import { closeGaps } from '../../lib/text'

@@ -1,6 +1,6 @@
-import { type Answer, inWords, rowsChanged, wasUnreached } from '../../core/backend'
-import type { Database } from '../../core/database.types'
-import { uid } from '../../core/people'
+import { type Answer, inWords, rowsChanged, wasUnreached } from '../../core/backend/backend'
+import type { Database } from '../../core/backend/database.types'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 
 type Functions = Database['public']['Functions']

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { draftsFor } from '../../core/drafts'
+import { draftsFor } from '../../core/forms/drafts'
 import { closeGaps } from '../../lib/text'
 import { field } from '../../ui/field'
 import { copyText, servicesFor, shareSheet } from '../../ui/share'

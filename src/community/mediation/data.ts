@@ -1,6 +1,6 @@
-import { type Answer, errMsg, inWords } from '../../core/backend'
+import { type Answer, errMsg, inWords } from '../../core/backend/backend'
+import { storeBy } from '../../core/backend/store-row'
 import { state } from '../../core/state'
-import { storeBy } from '../../core/store-row'
 import type { Room } from './rules'
 
 async function answered<Result>(call: PromiseLike<Answer>, otherwise: string): Promise<Result> {

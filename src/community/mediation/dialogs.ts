@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { ask } from '../../core/question'
-import { requireProfile } from '../../core/rights'
+import { ask } from '../../core/forms/question'
+import { requireProfile } from '../../core/people/rights'
 import { AGREED } from './data'
 import { consent } from './parts'
 import { step } from './record'

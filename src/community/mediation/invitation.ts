@@ -1,5 +1,5 @@
-import type { Feature } from '../../core/feature'
-import { go } from '../../core/frame'
+import type { Feature } from '../../core/features/feature'
+import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { invitationIn } from './rules'
 

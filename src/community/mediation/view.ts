@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { isMeKnown, profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtDate, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'

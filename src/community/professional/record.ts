@@ -1,5 +1,5 @@
-import { renderPlace } from '../../core/frame'
-import { keptForm } from '../../core/kept-form'
+import { keptForm } from '../../core/forms/kept-form'
+import { renderPlace } from '../../core/page/frame'
 import { remembered } from '../../lib/remembered'
 import { taggedPosts } from '../tagged-posts'
 import { introductionOf, NEW, newestOfEach, type Search, TAG } from './rules'

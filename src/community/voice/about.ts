@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 // The board is ready and not open yet: no menu, address or control leads here. `npm run dev` shows it at /test/voice.html.
 export default {
@@ -8,7 +8,7 @@ export default {
   load: () => import('./voice'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openVoice(): void
   }

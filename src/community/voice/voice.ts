@@ -1,5 +1,5 @@
-import type { Feature } from '../../core/feature'
-import { renderPlace } from '../../core/frame'
+import type { Feature } from '../../core/features/feature'
+import { renderPlace } from '../../core/page/frame'
 import { expose } from '../../ui/expose'
 import { saveFile } from '../../ui/save-file'
 import { closePostForm, openPostForm } from '../post-form'

@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 // Voting is ready and not open yet: no menu, address or control leads here. `npm run dev` shows it at /test/voting.html.
 export default {
@@ -16,7 +16,7 @@ export default {
   load: () => import('./voting'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     /** With the id of a poll it shows that one alone. */
     openVoting(poll?: string): void

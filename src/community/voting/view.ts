@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { go } from '../../core/frame'
+import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { choice, field, optionsOf } from '../../ui/field'

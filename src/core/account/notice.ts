@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
-import type { Notice } from '../feature'
-import { added } from '../features'
-import { profileComplete } from '../rights'
+import type { Notice } from '../features/feature'
+import { added } from '../features/features'
+import { profileComplete } from '../people/rights'
 import { state } from '../state'
 
 const button = (action: string, label: string, id?: string) =>

@@ -11,13 +11,13 @@ import {
   sizeOf,
 } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
-import { errMsg, notSetUp, rowsChanged } from '../backend'
-import { dropPhotos } from '../files'
-import { render } from '../frame'
-import { person, uid } from '../people'
-import { profileComplete } from '../rights'
+import { errMsg, notSetUp, rowsChanged } from '../backend/backend'
+import { dropPhotos } from '../backend/files'
+import { BUCKET } from '../backend/vocabulary'
+import { render } from '../page/frame'
+import { person, uid } from '../people/people'
+import { profileComplete } from '../people/rights'
 import { state } from '../state'
-import { BUCKET } from '../vocabulary'
 
 const MB = 1_048_576
 const LIGHT_ENOUGH = 153_600

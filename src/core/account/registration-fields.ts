@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { localToday } from '../../lib/time'
-import { INTERESTS } from '../vocabulary'
+import { INTERESTS } from '../backend/vocabulary'
 import { type Details, DIAL_CODES, publicName, QUARTERS } from './details'
 
 interface Form {

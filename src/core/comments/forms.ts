@@ -3,8 +3,8 @@ import { live } from 'lit-html/directives/live.js'
 import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
-import { PHOTOS } from '../picker'
-import { isRegistered } from '../rights'
+import { PHOTOS } from '../forms/picker'
+import { isRegistered } from '../people/rights'
 import type { Talk } from './comments'
 import {
   answerField,

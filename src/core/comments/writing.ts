@@ -1,8 +1,8 @@
-import { draftOf, keepDraft } from '../drafts'
-import { dropPhotos, whyNotUploaded } from '../files'
-import { nameOf, uid } from '../people'
-import { makePicker } from '../picker'
-import { requireWrite } from '../rights'
+import { dropPhotos, whyNotUploaded } from '../backend/files'
+import { draftOf, keepDraft } from '../forms/drafts'
+import { makePicker } from '../forms/picker'
+import { nameOf, uid } from '../people/people'
+import { requireWrite } from '../people/rights'
 import type { Comment, NewComment, Talk } from './comments'
 
 /** Where a member writes. Under everything there is one field for comments, and one for an answer to any of them. */

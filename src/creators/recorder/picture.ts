@@ -1,4 +1,4 @@
-import { publicUrl } from '../../core/config'
+import { publicUrl } from '../../core/backend/config'
 
 /** What a recording shows: somebody's camera, or a canvas, with a name below it. */
 export interface Tile {

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { recordingType } from '../../lib/media'
 import { MINUTE } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { keptFiles } from '../../core/kept-files'
+import { keptFiles } from '../../core/forms/kept-files'
 import { canPlay } from '../../lib/private-clip'
 import type { Chosen } from '../../ui/chosen-files'
 import { toast } from '../../ui/toast'

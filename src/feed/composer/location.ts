@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { draftOf, keepDraft } from '../../core/drafts'
+import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'

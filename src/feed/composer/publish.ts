@@ -1,8 +1,8 @@
-import type { Database } from '../../core/database.types'
-import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/files'
-import { uid } from '../../core/people'
-import { storeRow } from '../../core/store-row'
-import type { Way } from '../../core/upload'
+import type { Database } from '../../core/backend/database.types'
+import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/backend/files'
+import { storeRow } from '../../core/backend/store-row'
+import type { Way } from '../../core/backend/upload'
+import { uid } from '../../core/people/people'
 import { clipWithoutNotes } from '../../lib/private-clip'
 
 export type PostRow = Database['public']['Tables']['threads']['Row']

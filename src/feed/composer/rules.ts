@@ -1,4 +1,4 @@
-import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/limits'
+import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { CLIP_TYPES } from '../../lib/media'
 import { mapLink } from '../place'
 

@@ -1,4 +1,4 @@
-import { MOST_BYTES } from '../../core/limits'
+import { MOST_BYTES } from '../../core/backend/limits'
 import { recordingType } from '../../lib/media'
 import { startSound } from '../../ui/sound'
 import { copyTo } from './canvas'

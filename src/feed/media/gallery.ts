@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../../core/people'
+import { photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
 import { feedVideo, ifUnplayable } from './clips'
 

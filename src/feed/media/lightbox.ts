@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { photoUrl } from '../../core/people'
+import { photoUrl } from '../../core/people/people'
 import { byId, draw } from '../../ui/draw'
 import './lightbox.css'
 

@@ -1,4 +1,4 @@
-import { tellNotLoaded } from '../../core/not-loaded'
+import { tellNotLoaded } from '../../core/page/not-loaded'
 
 /** A picture whose address names its member: a tap leads to the profile. Other controls say so by an attribute. */
 export const MEMBER = /#m=([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { isMine, uid } from '../../core/people'
+import { isMine, uid } from '../../core/people/people'
 import type { Thread } from '../../core/state'
 import { figure } from '../../lib/text'
 import { followersTold, followStatus, social } from './record'

@@ -1,5 +1,5 @@
-import { isCovered } from '../../core/focus'
-import { uid } from '../../core/people'
+import { isCovered } from '../../core/page/focus'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { show } from '../../ui/draw'
 

@@ -1,4 +1,4 @@
-import { uid } from '../../core/people'
+import { uid } from '../../core/people/people'
 import type { MemberId, Thread } from '../../core/state'
 
 export interface Follow {

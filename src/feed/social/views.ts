@@ -1,4 +1,4 @@
-import { isMine, uid } from '../../core/people'
+import { isMine, uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { isVisible } from '../rules'

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
-import { added } from '../../core/features'
-import { isMine } from '../../core/people'
-import { canModerate, isRegistered } from '../../core/rights'
+import { added } from '../../core/features/features'
+import { isMine } from '../../core/people/people'
+import { canModerate, isRegistered } from '../../core/people/rights'
 import { type Reply, state } from '../../core/state'
 
 /** What moderators may do to a post or comment in its present state. */

@@ -1,5 +1,5 @@
 import './ludo.css'
-import { publicUrl } from '../../core/config'
+import { publicUrl } from '../../core/backend/config'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { prefersStill } from '../../ui/motion'

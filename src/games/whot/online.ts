@@ -1,4 +1,4 @@
-import { publicUrl } from '../../core/config'
+import { publicUrl } from '../../core/backend/config'
 import { expose } from '../../ui/expose'
 import { mayPlayOnline } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'

@@ -1,5 +1,5 @@
-import type { Feature } from '../../core/feature'
-import { isMine } from '../../core/people'
+import type { Feature } from '../../core/features/feature'
+import { isMine } from '../../core/people/people'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { hostPanel, isReady, shareInvitation, tokenOf } from '../invitation'

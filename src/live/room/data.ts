@@ -1,5 +1,5 @@
-import { reasonOf, wasUnreached } from '../../core/backend'
-import { insist } from '../../core/insist'
+import { reasonOf, wasUnreached } from '../../core/backend/backend'
+import { insist } from '../../core/backend/insist'
 import { state } from '../../core/state'
 
 /** What the member may do with microphones in a session, as the backend says; nothing else decides. */

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { nameOf } from '../../core/people'
+import { nameOf } from '../../core/people/people'
 import { hostPanel, isReady } from '../invitation'
 import type { LiveSession } from '../rules'
 import { handsPanel, myHand } from './hands'

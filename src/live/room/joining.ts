@@ -1,5 +1,5 @@
-import { isMine } from '../../core/people'
-import { isRegistered } from '../../core/rights'
+import { isMine } from '../../core/people/people'
+import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import {
   type OthersTrack,

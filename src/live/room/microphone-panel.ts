@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { nameOf } from '../../core/people'
+import { nameOf } from '../../core/people/people'
 import { state } from '../../core/state'
 import { askRoom } from '../ask-room'
 import type { LiveSession } from '../rules'

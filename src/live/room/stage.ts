@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isMine } from '../../core/people'
+import { isMine } from '../../core/people/people'
 import { picture, trackOf } from '../../ui/room/room'
 import type { LiveSession } from '../rules'
 import { dock } from './dock'

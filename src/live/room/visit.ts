@@ -1,5 +1,5 @@
-import { renderPlace } from '../../core/frame'
-import { nameOf, uid } from '../../core/people'
+import { renderPlace } from '../../core/page/frame'
+import { nameOf, uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { type OwnTrack, type Person, type Room, type Sending, type Source, stopAll } from '../../ui/room/room'
 import { isHostMe, openId, sessionNamed } from '../record'

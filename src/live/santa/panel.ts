@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { reasonOf } from '../../core/backend'
-import type { Feature } from '../../core/feature'
+import { reasonOf } from '../../core/backend/backend'
+import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'

@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 export default {
   places: {
@@ -23,7 +23,7 @@ export default {
   finds: () => import('./find'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openLiveMeeting(id: string): void
   }

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { nameOf, vbadge } from '../../core/people'
+import { nameOf, vbadge } from '../../core/people/people'
 import { fmtDate, fmtHere } from '../../lib/time'
 import type { LiveSession } from '../rules'
 

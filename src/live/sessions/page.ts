@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { publicUrl } from '../../core/config'
-import { added, fetchAdditions } from '../../core/features'
-import { isMine, nameOf, obadge, person, vbadge } from '../../core/people'
-import { isRegistered } from '../../core/rights'
+import { publicUrl } from '../../core/backend/config'
+import { added, fetchAdditions } from '../../core/features/features'
+import { isMine, nameOf, obadge, person, vbadge } from '../../core/people/people'
+import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
@@ -18,7 +18,7 @@ import { chatPanel } from './chat'
 import { deletion } from './deleting'
 import { showWelcome } from './welcome'
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Spots {
     /** The picture of a session that goes through the site's own room. */
     'session-stage'(session: LiveSession): unknown

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { added } from '../../core/features'
-import { renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
+import { added } from '../../core/features/features'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { canCreateLive, live, loadSessions, refreshHostAccess } from '../record'
@@ -12,7 +12,7 @@ import { pastList } from './deleting'
 import { formPanel, isPlanning } from './form'
 import { requestPanel } from './requests'
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Spots {
     /** The live view, above the lists: further ways into a meeting. */
     'live-ways'(): unknown

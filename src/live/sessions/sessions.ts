@@ -1,8 +1,8 @@
-import type { Feature } from '../../core/feature'
-import { go } from '../../core/frame'
-import { uid } from '../../core/people'
+import type { Feature } from '../../core/features/feature'
+import { whenTold } from '../../core/news/told'
+import { go } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { during } from '../../ui/during'
 import { settle } from '../../ui/settle'
@@ -30,7 +30,7 @@ import { forgetRequests, loadRequests } from './requests'
 import { drawLive, enterLive, leaveLive } from './schedule'
 import { forgetWelcome } from './welcome'
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     /** The member leads live sessions. */
     readonly isLiveHost: boolean

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { openSignIn } from '../../core/panels'
+import { openSignIn } from '../../core/page/panels'
 import { state } from '../../core/state'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { openId } from '../record'

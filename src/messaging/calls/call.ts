@@ -1,6 +1,6 @@
-import { Refusal } from '../../core/call'
-import { uid } from '../../core/people'
-import { profileComplete } from '../../core/rights'
+import { Refusal } from '../../core/backend/call'
+import { uid } from '../../core/people/people'
+import { profileComplete } from '../../core/people/rights'
 import { merged } from '../../ui/merged'
 import {
   isSound,

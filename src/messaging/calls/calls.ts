@@ -1,4 +1,4 @@
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { answer, call, control, end } from './call'

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { explain } from '../../core/call'
+import { explain } from '../../core/backend/call'
 import { during } from '../../ui/during'
 import { icon } from '../../ui/icon'
 import { prepareRoom } from '../../ui/room/room'

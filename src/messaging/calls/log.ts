@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { person, profileOf } from '../../core/people'
+import { person, profileOf } from '../../core/people/people'
 import { state } from '../../core/state'
 import { avatar } from '../../lib/initials'
 import { ms } from '../../lib/time'

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
-import { Refusal } from '../../core/call'
-import { profileComplete } from '../../core/rights'
+import { Refusal } from '../../core/backend/call'
+import { profileComplete } from '../../core/people/rights'
 import { icon } from '../../ui/icon'
 import { type OwnTrack, openMicrophone, Room } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'

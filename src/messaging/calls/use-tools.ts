@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/call'
+import { Refusal } from '../../core/backend/call'
 import { isSound } from '../../ui/room/room'
 import { hear } from './call'
 import { act, callInfo, candidates, invite } from './data'

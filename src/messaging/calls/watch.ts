@@ -1,6 +1,6 @@
-import type { Feature } from '../../core/feature'
-import { profileComplete } from '../../core/rights'
-import { whenTold } from '../../core/told'
+import type { Feature } from '../../core/features/feature'
+import { whenTold } from '../../core/news/told'
+import { profileComplete } from '../../core/people/rights'
 import { invitations } from './data'
 import { now } from './now'
 

@@ -1,4 +1,4 @@
-import { explain, Refusal } from '../../core/call'
+import { explain, Refusal } from '../../core/backend/call'
 import { clipWithoutNotes } from '../../lib/private-clip'
 import { shrink } from '../../ui/pictures'
 import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { isMine } from '../../core/people'
-import { isSiteAdminMe } from '../../core/rights'
+import { isMine } from '../../core/people/people'
+import { isSiteAdminMe } from '../../core/people/rights'
 import { searchMessages } from './controls'
 import { chat, type Talk } from './record'
 import { keyOf, type Thread } from './rules'

@@ -1,6 +1,6 @@
-import { call } from '../../core/call'
+import { call } from '../../core/backend/call'
+import { uploadFile, type Way } from '../../core/backend/upload'
 import { state } from '../../core/state'
-import { uploadFile, type Way } from '../../core/upload'
 import type { Message, Snapshot, Thread } from './rules'
 
 const BUCKET = 'tavro-chat'

@@ -1,4 +1,4 @@
-import { explain } from '../../core/call'
+import { explain } from '../../core/backend/call'
 import { SECOND } from '../../lib/time'
 import { addressOf } from './data'
 import { chat, type Opened, type Talk } from './record'

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { person, profileOf } from '../../core/people'
+import { person, profileOf } from '../../core/people/people'
 import { avatar } from '../../lib/initials'
 import { icon } from '../../ui/icon'
 import type { Thread } from './rules'

@@ -1,5 +1,5 @@
-import { draftsFor } from '../../core/drafts'
-import { uid } from '../../core/people'
+import { draftsFor } from '../../core/forms/drafts'
+import { uid } from '../../core/people/people'
 import { keep, recallJson } from '../../ui/storage'
 import type { Contact, Letter, Reported, Slot } from './data'
 import type { Filter, Message, Snapshot, Thread } from './rules'

@@ -1,5 +1,5 @@
-import { explain } from '../../core/call'
-import { renderPlace } from '../../core/frame'
+import { explain } from '../../core/backend/call'
+import { renderPlace } from '../../core/page/frame'
 import { latestAnswer } from '../../ui/latest'
 import { findContacts, requestChat } from './data'
 import { chat } from './record'

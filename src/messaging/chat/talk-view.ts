@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isMine } from '../../core/people'
+import { isMine } from '../../core/people/people'
 import { fold } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { icon } from '../../ui/icon'

@@ -1,4 +1,4 @@
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { chat, forgetChat } from './record'
 import { unreadTotal } from './rules'
 import { followThreads, stopFollowing } from './threads'

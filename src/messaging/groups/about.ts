@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 export default {
   memberTaps: ['data-member-groups-all', 'data-member-groups-room', 'data-tav-open-groups'],

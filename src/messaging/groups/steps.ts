@@ -1,4 +1,4 @@
-import { explain, Refusal } from '../../core/call'
+import { explain, Refusal } from '../../core/backend/call'
 import { latestAnswer } from '../../ui/latest'
 import { merged } from '../../ui/merged'
 import { isAtEnd, toEnd } from '../../ui/scroll'

@@ -1,8 +1,8 @@
-import type { Feature } from '../../core/feature'
-import { drawMenus } from '../../core/menu'
-import { uid } from '../../core/people'
+import type { Feature } from '../../core/features/feature'
+import { whenTold } from '../../core/news/told'
+import { drawMenus } from '../../core/page/menu'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { whenTold } from '../../core/told'
 import { SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 

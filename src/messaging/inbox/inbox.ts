@@ -1,6 +1,6 @@
 import { nothing } from 'lit-html'
-import type { Feature } from '../../core/feature'
-import { uid } from '../../core/people'
+import type { Feature } from '../../core/features/feature'
+import { uid } from '../../core/people/people'
 import { draw } from '../../ui/draw'
 import { latestAnswer } from '../../ui/latest'
 import { bell, bellButton } from './bell'
@@ -9,7 +9,7 @@ import './inbox.css'
 import { isRequest, type Notice } from './rules'
 import { panelView } from './view'
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Spots {
     /** The settings under the list of notifications. */
     'notice-settings'(): unknown

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { added } from '../../core/features'
+import { added } from '../../core/features/features'
 import { fmtHere } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { isRequest, leadOf, type Notice, titleOf } from './rules'

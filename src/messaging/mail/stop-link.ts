@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
 import { isId } from '../../lib/ids'
 import './mail.css'

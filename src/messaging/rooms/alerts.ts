@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import type { Feature } from '../../core/feature'
-import { isMine, uid } from '../../core/people'
-import { isRegistered } from '../../core/rights'
+import type { Feature } from '../../core/features/feature'
+import { isMine, uid } from '../../core/people/people'
+import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { clip, count } from '../../lib/text'
 import { byId, draw, show } from '../../ui/draw'
@@ -37,7 +37,7 @@ export default {
   },
 } satisfies Feature
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     /** The open room, and the location rooms. */
     chatContext: {

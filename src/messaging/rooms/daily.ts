@@ -1,5 +1,5 @@
-import { isMine, uid } from '../../core/people'
-import { dailyLocked } from '../../core/rights'
+import { isMine, uid } from '../../core/people/people'
+import { dailyLocked } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { TavroNotify } from '../notify'
 import { findName } from './data'

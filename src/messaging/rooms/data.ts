@@ -1,5 +1,5 @@
-import { allPages, rowsChanged } from '../../core/backend'
-import { uid } from '../../core/people'
+import { allPages, rowsChanged } from '../../core/backend/backend'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
 import type { Message, Room } from './rules'

@@ -1,4 +1,4 @@
-import { uid } from '../../core/people'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { readMessages, readStanding } from './data'
 import { chat, groupOf } from './record'

@@ -1,4 +1,4 @@
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { forget, load, page } from './page'
 import { drawActivity } from './view'
 import './activity.css'

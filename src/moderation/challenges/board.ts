@@ -1,5 +1,5 @@
-import { redrawAdditions, renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
+import { redrawAdditions, renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'

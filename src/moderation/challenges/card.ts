@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { nameOf } from '../../core/people'
+import { nameOf } from '../../core/people/people'
 import { closeGaps } from '../../lib/text'
 import { fmtLagos, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'

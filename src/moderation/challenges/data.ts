@@ -1,8 +1,8 @@
-import { allPages, errMsg, notSetUp, rowsChanged } from '../../core/backend'
-import type { Database } from '../../core/database.types'
-import { uid } from '../../core/people'
+import { allPages, errMsg, notSetUp, rowsChanged } from '../../core/backend/backend'
+import type { Database } from '../../core/backend/database.types'
+import { storeRow } from '../../core/backend/store-row'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { storeRow } from '../../core/store-row'
 import { AFTERGLOW, type Award, type Challenge, type Entry, type Result } from './rules'
 
 export interface Read {

@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import type { Feature } from '../../core/feature'
-import { go } from '../../core/frame'
+import type { Feature } from '../../core/features/feature'
+import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { runCountdowns } from '../../ui/countdown'
 import { settle } from '../../ui/settle'

@@ -1,4 +1,4 @@
-import type { Feature } from '../../core/feature'
+import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
 import { MINUTE } from '../../lib/time'
 import { expose } from '../../ui/expose'

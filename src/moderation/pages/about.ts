@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 export default {
   places: {
@@ -16,7 +16,7 @@ export default {
   watchFor: 'everybody',
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openSitePage(id: string): void
   }

@@ -1,5 +1,5 @@
-import { errMsg, notSetUp, rowsChanged } from '../../core/backend'
-import type { Database } from '../../core/database.types'
+import { errMsg, notSetUp, rowsChanged } from '../../core/backend/backend'
+import type { Database } from '../../core/backend/database.types'
 import { state } from '../../core/state'
 import { type BankDetails, type Payout, USUAL_AMOUNTS } from './rules'
 

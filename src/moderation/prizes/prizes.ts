@@ -1,13 +1,13 @@
 import { html } from 'lit-html'
-import type { Feature, Tap } from '../../core/feature'
-import { isSiteAdminMe } from '../../core/rights'
+import type { Feature, Tap } from '../../core/features/feature'
+import { isSiteAdminMe } from '../../core/people/rights'
 import { draw } from '../../ui/draw'
 import { settle } from '../../ui/settle'
 import { adminTaps, amounts, drawPrizes, forgetDesk, loadDesk } from './admin'
 import { forgetMine, loadMine, myPrizes, replace } from './mine'
 import { openMine } from './notices'
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     /** What the first three places of a month win, in naira; null while the page does not know. */
     monthlyPrizes: readonly number[] | null

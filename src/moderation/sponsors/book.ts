@@ -1,5 +1,5 @@
-import { renderPlace } from '../../core/frame'
-import { uid } from '../../core/people'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { latestAnswer } from '../../ui/latest'
 import { refreshCorner } from './corner'
 import { type Book, readBook } from './data'

@@ -1,6 +1,6 @@
-import { allPages, reasonOf, rowsChanged } from '../../core/backend'
+import { allPages, reasonOf, rowsChanged } from '../../core/backend/backend'
+import { storeBy, storeRow } from '../../core/backend/store-row'
 import { state } from '../../core/state'
-import { storeBy, storeRow } from '../../core/store-row'
 import { localToday } from '../../lib/time'
 import type { Enquiry, Sponsor, Spot } from './rules'
 

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { dropPhotos } from '../../core/files'
+import { dropPhotos } from '../../core/backend/files'
 import { count, figure } from '../../lib/text'
 import { fmtDay, localToday } from '../../lib/time'
 import { draw } from '../../ui/draw'

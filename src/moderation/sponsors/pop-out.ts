@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { isCovered } from '../../core/focus'
+import { isCovered } from '../../core/page/focus'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { icon } from '../../ui/icon'

@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 export default {
   places: {
@@ -14,7 +14,7 @@ export default {
   watch: () => import('./access'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openStaff(): void
   }

@@ -1,8 +1,8 @@
-import type { Feature } from '../../core/feature'
-import { render } from '../../core/frame'
-import { loadMe } from '../../core/me'
+import type { Feature } from '../../core/features/feature'
+import { whenTold } from '../../core/news/told'
+import { render } from '../../core/page/frame'
+import { loadMe } from '../../core/people/me'
 import { state } from '../../core/state'
-import { whenTold } from '../../core/told'
 import { MINUTE, ms } from '../../lib/time'
 
 // Duties that are given, changed or ended reach the open page of their member.

@@ -1,4 +1,4 @@
-import { reasonOf } from '../../core/backend'
+import { reasonOf } from '../../core/backend/backend'
 import { type MemberId, state } from '../../core/state'
 
 type Door = 'tav_staff_manage' | 'tav_staff_work' | 'tav_admin_control'

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../../core/people'
+import { photoUrl } from '../../core/people/people'
 
 /** The first photos and clips of something that staff look at. */
 export const media = (paths: string[]) =>

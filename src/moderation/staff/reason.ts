@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { keptForm } from '../../core/kept-form'
-import { ask } from '../../core/question'
+import { keptForm } from '../../core/forms/kept-form'
+import { ask } from '../../core/forms/question'
 import { field } from '../../ui/field'
 import { work } from './data'
 import { reload, say } from './desk'

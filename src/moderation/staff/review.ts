@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { REASONS, REPORTED } from '../../core/vocabulary'
+import { REASONS, REPORTED } from '../../core/backend/vocabulary'
 import { closeGaps } from '../../lib/text'
 import { choice } from '../../ui/field'
 import { type PostRow, type ReportRow, work } from './data'

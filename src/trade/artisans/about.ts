@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 // The directory is ready and not open yet: no menu, address or control leads here, and `artisans` still leads to the
 // market. `npm run dev` shows it at /test/artisans.html.
@@ -9,7 +9,7 @@ export default {
   load: () => import('./artisans'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openArtisans(): void
   }

@@ -1,6 +1,6 @@
-import { untyped } from '../../core/backend'
-import { addressesOf } from '../../core/files'
-import { profileComplete } from '../../core/rights'
+import { untyped } from '../../core/backend/backend'
+import { addressesOf } from '../../core/backend/files'
+import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import type { Artisan, OwnWork } from './rules'
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { renderPlace } from '../../core/frame'
+import { renderPlace } from '../../core/page/frame'
 import { byId } from '../../ui/draw'
 import { prefersStill } from '../../ui/motion'
 import { change, directory } from './record'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { isMine, nameOf, photoUrl } from '../../core/people'
-import { isSiteAdminMe } from '../../core/rights'
+import { isMine, nameOf, photoUrl } from '../../core/people/people'
+import { isSiteAdminMe } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { linkify } from '../../ui/links'

@@ -1,6 +1,6 @@
-import { insist } from '../../core/insist'
+import { insist } from '../../core/backend/insist'
+import { storeBy } from '../../core/backend/store-row'
 import { state } from '../../core/state'
-import { storeBy } from '../../core/store-row'
 import type { Listing, toSave } from './rules'
 
 const MOST = 300

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { publicUrl } from '../../core/config'
-import { photoUrl } from '../../core/people'
+import { publicUrl } from '../../core/backend/config'
+import { photoUrl } from '../../core/people/people'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { EXT } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'

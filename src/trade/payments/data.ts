@@ -1,4 +1,4 @@
-import { askServer } from '../../core/ask-server'
+import { askServer } from '../../core/backend/ask-server'
 import { state } from '../../core/state'
 import type { Checkout, Outcome } from './rules'
 

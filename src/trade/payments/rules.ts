@@ -1,4 +1,4 @@
-import type { ForumConfig } from '../../core/config'
+import type { ForumConfig } from '../../core/backend/config'
 import { naira } from '../../lib/money'
 
 /** What a feature hands over to have something paid. */

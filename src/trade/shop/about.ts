@@ -1,4 +1,4 @@
-import type { About } from '../../core/feature'
+import type { About } from '../../core/features/feature'
 
 // The till is ready and not open yet: no menu, address or control leads here, and `shop-counter` still leads home.
 // `npm run dev` shows it at /test/shop.html.
@@ -9,7 +9,7 @@ export default {
   load: () => import('./shop'),
 } satisfies About
 
-declare module '../../core/feature' {
+declare module '../../core/features/feature' {
   interface Community {
     openSaleApp(): void
   }

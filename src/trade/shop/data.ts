@@ -1,4 +1,4 @@
-import { untyped } from '../../core/backend'
+import { untyped } from '../../core/backend/backend'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import type { Checkout, Sale, Shop } from './rules'

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { keptForm } from '../../core/kept-form'
+import { keptForm } from '../../core/forms/kept-form'
 import { byId } from '../../ui/draw'
 import { field } from '../../ui/field'
 import { STILLS } from '../../ui/pictures'

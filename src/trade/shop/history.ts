@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { keptForm } from '../../core/kept-form'
+import { keptForm } from '../../core/forms/kept-form'
 import { during } from '../../ui/during'
 import { field, tick } from '../../ui/field'
 import { saveFile } from '../../ui/save-file'

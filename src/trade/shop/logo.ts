@@ -1,4 +1,4 @@
-import { takeFiles } from '../../core/picker'
+import { takeFiles } from '../../core/forms/picker'
 import { decodePicture, encodePicture, type Picture, releasePicture, STILLS, sizeOf } from '../../ui/pictures'
 import { change, say, till } from './record'
 import { isLogo } from './rules'

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { takeFiles } from '../../core/picker'
+import { takeFiles } from '../../core/forms/picker'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { byId } from '../../ui/draw'
 import { field, optionsOf } from '../../ui/field'

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { isMeKnown, profileComplete } from '../../core/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { shopView } from './details'

@@ -1,0 +1,191 @@
+import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { HOUR } from '../../lib/time'
+import { keep, recallJson } from '../../ui/storage'
+import { toast } from '../../ui/toast'
+import { config } from '../backend/config'
+import type { Database } from '../backend/database.types'
+import { records } from '../features/features'
+import { placeNow } from '../features/places'
+import { wake } from '../news/wake'
+import { closePanels, render } from '../page/frame'
+import { confirmAccount, openRegister, openSignIn } from '../page/panels'
+import { forgetMember, loadMe } from '../people/me'
+import { uid } from '../people/people'
+import { loadAll } from '../posts/forum'
+import { state } from '../state'
+import { leadOn } from './asked-for'
+
+const storageKey = () => `sb-${new URL(state.cfg!.supabaseUrl).hostname.split('.')[0]}-auth-token`
+
+/**
+ * The session that this device keeps, also one whose token has run out: the client renews it before its first
+ * request, and the page belongs to the member from its first drawing.
+ */
+export function savedSession(): Session | null {
+  const saved = recallJson(storageKey()) as Session | null
+  return saved?.refresh_token && saved.user?.id ? saved : null
+}
+
+export function openClient(): void {
+  const sb = createClient<Database>(state.cfg!.supabaseUrl, config().supabaseAnonKey!, {
+    auth: { storageKey: storageKey(), detectSessionInUrl: false },
+    global: { fetch: patientFetch },
+  })
+  state.sb = sb
+  sb.auth.onAuthStateChange((event, session) => {
+    // The saved session is known already, and without a network the client would say "nobody" here.
+    if (event === 'INITIAL_SESSION') return
+    // The client waits for this call; work that needs the client starts once it has returned.
+    const mine = ++told
+    setTimeout(async () => {
+      if (session) await untilStored(session)
+      if (mine === told) await sessionChanged(session)
+    })
+    // Two-step login may have been confirmed in another tab.
+    if (event === 'MFA_CHALLENGE_VERIFIED') setTimeout(() => void loadMe().then(render))
+  })
+  // Another tab that ended the session without a network has only emptied the storage. So has who clears the site's data.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (!newValue && (key ?? storageKey()) === storageKey()) void sessionChanged(null)
+  })
+}
+
+let told = 0
+
+/** Another tab tells of its session a moment before this tab's storage holds it; until then the client is a visitor. */
+async function untilStored({ user }: Session): Promise<void> {
+  for (let tries = 0; tries < 40 && savedSession()?.user.id !== user.id; tries++) {
+    await new Promise((done) => setTimeout(done, 25))
+  }
+}
+
+/**
+ * The client gives up a renewal after half a minute and then sends everything without the member's rights for
+ * another; so a renewal waits for the network.
+ */
+const patientFetch: typeof fetch = async (input, init) => {
+  if (!navigator.onLine && String(input).includes('/auth/v1/token')) {
+    await new Promise((done) => addEventListener('online', done, { once: true }))
+  }
+  const answer = await fetch(input, init)
+  if (answer.status === 401 && String(input).includes('/rest/v1/')) void renew()
+  return answer
+}
+
+let refused: string | undefined
+
+/** A token that the backend refuses before its time is renewed; where that is refused too, the session has ended. */
+async function renew(): Promise<void> {
+  const token = state.session?.access_token
+  if (!token || token === refused) return
+  refused = token
+  const { auth } = state.sb!
+  const { error } = await auth.refreshSession()
+  if (error?.status === 400) await auth.signOut({ scope: 'local' })
+}
+
+const ASKED_KEY = 'tavro-link-asked'
+/** Kept in a tab while its sign-in panel is open. */
+export const SIGNING_IN = 'tavro-signing-in'
+
+/** Remembers who waits for a link, or the code that came with it, in this browser. */
+export const awaitLink = (email: string) =>
+  keep(ASKED_KEY, JSON.stringify({ email: email.toLowerCase(), at: Date.now() }))
+
+/** Whose link and code can still be used. */
+export function awaited(): string | null {
+  const asked = recallJson(ASKED_KEY) as { email: string; at: number } | null
+  return asked && Date.now() - asked.at < HOUR ? asked.email : null
+}
+
+/**
+ * Signs in with the session that an e-mailed link has brought: at once where this browser has asked for the link, else
+ * only after the member has said that the account is theirs.
+ */
+export async function useLink(
+  link: URLSearchParams,
+): Promise<'accepted' | 'offered' | 'refused' | 'unanswered'> {
+  const session = {
+    access_token: link.get('access_token') ?? '',
+    refresh_token: link.get('refresh_token') ?? '',
+  }
+  const owner = await ownerOf(session.access_token)
+  if (typeof owner === 'string') return owner
+  if (owner.id !== uid() && owner.email !== awaited()) {
+    void offer(session, owner.email)
+    return 'offered'
+  }
+  const { data, error } = await state.sb!.auth.setSession(session)
+  if (data.session) state.session = data.session
+  return !error ? 'accepted' : isAuthRetryableFetchError(error) ? 'unanswered' : 'refused'
+}
+
+async function offer(session: { access_token: string; refresh_token: string }, email: string): Promise<void> {
+  if (!(await confirmAccount(email))) return
+  const { error } = await state.sb!.auth.setSession(session)
+  if (error) void openSignIn({ linkFailed: true })
+}
+
+/** Asked without the client, which would end the member's own session when the other one is over. */
+async function ownerOf(token: string): Promise<{ id: string; email: string } | 'refused' | 'unanswered'> {
+  const answer = await fetch(`${state.cfg!.supabaseUrl}/auth/v1/user`, {
+    headers: { apikey: config().supabaseAnonKey!, authorization: `Bearer ${token}` },
+  }).catch(() => null)
+  if (!answer || answer.status >= 500) return 'unanswered'
+  return answer.ok ? answer.json() : 'refused'
+}
+
+async function sessionChanged(session: Session | null): Promise<void> {
+  const before = uid()
+  state.session = session
+  if (session) keep(ASKED_KEY, null)
+  if ((session?.user.id ?? null) === before) {
+    // Two-step login raises the same session; the change feed learns of it only when told.
+    void state.sb!.realtime.setAuth(session?.access_token ?? null)
+    return
+  }
+
+  forgetMember()
+  for (const { signedOut } of records()) signedOut?.()
+  closePanels()
+  dispatchEvent(new Event('tavro-auth-changed'))
+  if (before)
+    for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close()
+  // Whose session ran out may go on reading what everybody reads; from elsewhere the way leads to sign-in.
+  const { who = 'members' } = placeNow()
+  if (leaving || (before && who !== 'everybody' && who !== 'members')) {
+    Object.assign(state, { view: 'list', cat: 'home', open: null })
+    scrollTo({ top: 0 })
+  }
+  if (session && !before) leadOn()
+  if (!session && !leaving) toast('You have been signed out.')
+  leaving = false
+  render()
+  await loadMe()
+  wake()
+  await loadAll()
+  render()
+  if (session && state.preferBusinessSignup) void openRegister()
+}
+
+// ---- Signing out
+
+let leaving = false
+
+/** Ends the session on this device, also when the backend cannot be reached. */
+export async function signOut(): Promise<void> {
+  leaving = true
+  await inTime(Promise.allSettled(records().map(({ signingOut }) => signingOut?.())))
+  const answer = navigator.onLine && (await inTime(state.sb!.auth.signOut({ scope: 'local' })))
+  if (answer && !answer.error) return
+  keep(storageKey(), null)
+  void state.sb!.realtime.setAuth(null)
+  await sessionChanged(null)
+}
+
+/** The answer, or nothing when it fails or takes longer than a member would wait. */
+const inTime = <T>(work: Promise<T> | undefined): Promise<T | undefined> =>
+  Promise.race([
+    Promise.resolve(work).catch(() => undefined),
+    new Promise<undefined>((done) => setTimeout(done, 4000)),
+  ])

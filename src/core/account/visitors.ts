@@ -1,0 +1,33 @@
+import { collected, features } from '../features/features'
+import { placeNamed } from '../features/places'
+import { controlAt } from '../features/taps'
+import { openSignIn } from '../page/panels'
+import { state } from '../state'
+
+const memberTaps = new Set(features.flatMap(({ about }) => about.memberTaps ?? []))
+const entries = collected('entries')
+
+/**
+ * A visitor's tap on something for members opens sign-in instead. It is caught on its way down to the control,
+ * so no feature needs to ask.
+ */
+export function guardVisitors(): void {
+  document.addEventListener(
+    'click',
+    (event) => {
+      if (state.session) return
+      const tapped = controlAt(event.target)
+      if (!tapped || !isForMembers(tapped.name)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      void openSignIn()
+    },
+    true,
+  )
+}
+
+function isForMembers(tap: string): boolean {
+  if (memberTaps.has(tap)) return true
+  const facts = placeNamed(tap) ?? entries.get(tap)?.facts
+  return facts !== undefined && facts.who !== 'everybody'
+}

@@ -1,0 +1,21 @@
+import { state } from '../state'
+import { wasUnreached } from './backend'
+import { insist } from './insist'
+
+/**
+ * Calls a server function. What it refuses fails with its own sentence, and what got no answer with `otherwise`; both may
+ * be shown to the member. What may arrive twice (`repeats`) is asked again when the line breaks.
+ */
+export async function askServer<Answer extends object>(
+  name: string,
+  body: object,
+  otherwise: string,
+  { repeats = false } = {},
+): Promise<Answer> {
+  const call = () => state.sb!.functions.invoke(name, { body })
+  const { data, error } = await (repeats ? insist(call) : call())
+  if (!error && !data?.error) return data
+  if (error && wasUnreached(error)) throw new Error(`${otherwise} Check your connection.`)
+  const refusal = data ?? (await (error.context as Response)?.json?.().catch(() => null))
+  throw new Error(refusal?.error ?? otherwise)
+}

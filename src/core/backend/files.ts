@@ -1,0 +1,81 @@
+import { randomHex } from '../../lib/ids'
+import { CLIP_TYPES } from '../../lib/media'
+import { EXT } from '../../ui/pictures'
+import { uid } from '../people/people'
+import { state } from '../state'
+import { uploadFile, type Way } from './upload'
+import { BUCKET } from './vocabulary'
+
+const ENDINGS: Record<string, string | undefined> = {
+  ...EXT,
+  ...Object.fromEntries(Object.entries(CLIP_TYPES).map(([ending, type]) => [type, ending])),
+}
+
+/**
+ * Puts photos and clips into the public bucket and gives their paths in the same order. All of them or none: when one
+ * fails, the others are taken away again. Two travel at a time, so that a slow line is not flooded, each made ready by
+ * `prepare` when its turn has come. What lies there from an earlier try does not travel again. `wayOf` says who hears
+ * how far a file is, and who may stop it.
+ */
+export async function uploadFiles<File extends Blob>(
+  files: readonly File[],
+  prepare: (file: File) => Blob | Promise<Blob> = (file) => file,
+  wayOf?: (file: File) => Way,
+): Promise<string[]> {
+  const upload = async (file: File) => {
+    const path = uploaded.get(file) ?? (await put(await prepare(file), wayOf?.(file)))
+    uploaded.set(file, path)
+    return path
+  }
+  const paths: string[] = []
+  for (let next = 0; next < files.length; next += 2) {
+    const pair = await Promise.allSettled(files.slice(next, next + 2).map(upload))
+    for (const one of pair) if (one.status === 'fulfilled') paths.push(one.value)
+    const failed = pair.find((one) => one.status === 'rejected')
+    if (failed) {
+      dropPhotos(paths)
+      throw failed.reason
+    }
+  }
+  return paths
+}
+let uploaded = new WeakMap<Blob, string>()
+
+/**
+ * Removes files that nothing shows any more: the database keeps every other. One that stays behind harms nobody, so a
+ * failure is not told.
+ */
+export async function dropPhotos(paths: readonly string[]): Promise<void> {
+  if (!paths.length) return
+  uploaded = new WeakMap()
+  await state
+    .sb!.storage.from(BUCKET)
+    .remove([...paths])
+    .catch(() => {})
+}
+
+async function put(file: Blob, way?: Way): Promise<string> {
+  const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
+  const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
+  await uploadFile(BUCKET, path, typed, way)
+  return path
+}
+
+/** Addresses that open private files for so many seconds, by path. What this member may not see is left out. */
+export async function addressesOf(
+  bucket: string,
+  paths: string[],
+  seconds: number,
+): Promise<Map<string, string>> {
+  if (!paths.length) return new Map()
+  const { data } = await state.sb!.storage.from(bucket).createSignedUrls(paths, seconds)
+  return new Map(
+    (data ?? []).flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])),
+  )
+}
+
+/** Why files did not travel. Without a status there was no answer, and the browser's own words would tell a member nothing. */
+export const whyNotUploaded = (error: unknown) => {
+  const { status, message } = error as { status?: number; message: string }
+  return status ? message : 'Check your connection and try again.'
+}

@@ -1,0 +1,67 @@
+import { uid } from '../people/people'
+import { state } from '../state'
+import { type Answer, untyped, wasUnreached } from './backend'
+import type { Database } from './database.types'
+
+type Tables = Database['public']['Tables']
+type WithId = {
+  [Name in keyof Tables]: Tables[Name]['Row'] extends { id: string } ? Name : never
+}[keyof Tables]
+
+/** The row as it is stored, or why it is not. Neither when nobody answered: then the same id may be sent again. */
+export interface Stored<Row> {
+  row?: Row
+  refused?: string
+  /** Of the refusal: `23505` says that there may be only one. */
+  code?: string
+}
+
+/**
+ * Stores a row under an id that the page has made, `crypto.randomUUID()`. On a weak line only the answer may get lost:
+ * then the row is asked for by its id, and sent again if it is not there. So it never comes twice, however often the
+ * member tries. What comes back may differ from what was sent: an earlier try had arrived.
+ */
+export const storeRow = <Name extends WithId>(
+  table: Name,
+  row: Tables[Name]['Insert'] & { id: string },
+): Promise<Stored<Tables[Name]['Row']>> => {
+  const rows = () => untyped(state.sb!).from(table)
+  return untilHeard(
+    row.id,
+    () => rows().insert(row).select().single(),
+    () => rows().select().eq('id', row.id).maybeSingle(),
+  )
+}
+
+/** The same by a remote function that takes `p_id` and answers a repeated call with the row that is there. */
+export const storeBy = <Row>(id: string, call: () => PromiseLike<Answer>): Promise<Stored<Row>> =>
+  untilHeard(id, call, async () => ({ data: null, error: null }))
+
+/** Ids of which nobody knows whether they arrived. */
+const unheard = new Set<string>()
+
+async function untilHeard<Row>(
+  id: string,
+  send: () => PromiseLike<Answer>,
+  find: () => PromiseLike<Answer>,
+): Promise<Stored<Row>> {
+  const sender = uid()
+  if (!unheard.has(id)) {
+    const { data, error } = await send()
+    if (!error) return { row: data as Row }
+    // The same id comes from a try before the page was loaded anew.
+    if (!isLost(error) && error.code !== '23505') return { refused: error.message, code: error.code }
+    unheard.add(id)
+    // It may still be on its way through the backend.
+    if (isLost(error)) await new Promise((done) => setTimeout(done, 1500))
+  }
+  const found = await find()
+  if (found.error || sender !== uid()) return {}
+  const { data, error } = found.data ? found : await send()
+  if (error && isLost(error)) return {}
+  unheard.delete(id)
+  return error ? { refused: error.message, code: error.code } : { row: data as Row }
+}
+
+/** A refusal has a code; a gateway that gave up waiting sends a page without one. */
+const isLost = (error: NonNullable<Answer['error']>) => wasUnreached(error) || !error.code

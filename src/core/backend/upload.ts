@@ -1,0 +1,66 @@
+import { state } from '../state'
+import { config } from './config'
+
+export interface Way {
+  /** Told again and again how much has travelled, from 0 to 1. */
+  onProgress?: (share: number) => void
+  /** Stops the upload; nothing stays behind. */
+  signal?: AbortSignal
+}
+
+/**
+ * Puts one file into a bucket. The backend's own client does it without a word on how far it is, and cannot stop; on a
+ * slow line members want both. Nothing is ever overwritten: a file that is there already has arrived before, and only
+ * the answer was lost.
+ */
+export async function uploadFile(
+  bucket: string,
+  path: string,
+  file: Blob,
+  { onProgress, signal }: Way = {},
+): Promise<void> {
+  const { data } = await state.sb!.auth.getSession()
+  signal?.throwIfAborted()
+  const form = new FormData()
+  form.append('cacheControl', '3600')
+  form.append('', file)
+
+  await new Promise<void>((done, fail) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', `${state.cfg!.supabaseUrl}/storage/v1/object/${bucket}/${path}`)
+    request.setRequestHeader('apikey', config().supabaseAnonKey!)
+    request.setRequestHeader('authorization', `Bearer ${data.session?.access_token}`)
+    request.setRequestHeader('x-upsert', 'false')
+    request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded / total)
+    request.onload = () =>
+      request.status < 300 || request.responseText.includes('already exists')
+        ? done()
+        : fail(refusal(request))
+    request.onerror = () => fail(new Error('The line broke while the file travelled.'))
+    request.onabort = () => fail(signal!.reason)
+    signal?.addEventListener('abort', () => request.abort())
+    request.send(form)
+  }).catch(async (error) => {
+    throw (await restriction(error)) ?? error
+  })
+}
+
+/** The storage does not say why somebody may not add a file; the member's own limits may hold the reason. */
+async function restriction({ message }: { message?: string }) {
+  if (!message?.includes('row-level security')) return null
+  const { data } = await state.sb!.rpc('tav_member_limits_self')
+  const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
+  const words = blocked?.includes('media')
+    ? `Your account is restricted: ${reason}`
+    : 'Your account may not add this file here.'
+  return Object.assign(new Error(words), { status: 403 })
+}
+
+/** With the storage's own words and its status, if it was the storage that answered. */
+function refusal({ status, responseText }: XMLHttpRequest): Error {
+  try {
+    return Object.assign(new Error(JSON.parse(responseText).message), { status })
+  } catch {
+    return new Error('Something on the way refused the file.')
+  }
+}

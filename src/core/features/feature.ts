@@ -1,0 +1,207 @@
+import type { Registered } from '../account/members'
+import type { MemberId } from '../state'
+
+// How a feature and the core meet. A feature is a folder with an `about.ts`: facts that everybody loads. Its code comes
+// when somebody needs it, and hands over one record. `docs/features.md` shows both with examples.
+
+export type Who = 'everybody' | 'members' | 'moderators' | 'admins' | 'staff'
+
+/** What menus and search lead to, by `data-action` with its name: a place, or something that a tap opens over one. */
+export interface Entry {
+  /** Who has a way here; members unless set. */
+  who?: Who
+  /** Who sees it in the menus; those who have a way here unless set. */
+  shownTo?: Who
+  /** A sign of the sheet in `site/index.html`, or the path of one drawn for 24 × 24; the sign with the entry's name unless set. */
+  icon?: string
+  /** Its line in the site's menu: where, and what it says. The lines stand ten apart. */
+  menu?: [order: number, label: string]
+  /** The same under "Moderator tools", and what the site's owner reads there instead. */
+  tool?: [order: number, label: string, forOwner?: string]
+  /** The same for a button of the header. */
+  header?: [order: number, label: string]
+  /** What a visitor is told who taps it in the menu: heading, description, hint. Without it visitors do not see it there. */
+  preview?: [title: string, description: string, hint: string]
+  /** Its row in the site search: sign, title, line below, more words that find it, and where it stands among the others. */
+  search?: [sign: string, title: string, line: string, words: string, order?: number]
+}
+
+/** A view of its own, with its section on the page. */
+export interface Place extends Entry {
+  /** What the address shows while the member is here; it also leads here. */
+  address?: string
+  /** Other addresses (`#artisans`) and actions (`artisans`) that lead here. */
+  also?: string[]
+  /** How the address of one thing inside begins: `#event-` and its id. */
+  item?: string
+  /** The form of that id; a UUID unless set. */
+  itemForm?: RegExp
+  /** Not open yet: the addresses above show only that somebody is here, and lead nowhere. */
+  closed?: true
+  /** Set for a category of the list view: `state.view` is `list` there, and `state.cat` says which. */
+  cat?: string
+  /** The id of its section; for `home-abroad` that is `homeAbroadView` unless set. */
+  section?: string
+  /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
+  opener?: keyof Community & string
+  /** What it shows is for its member's eyes, and leaves the page with the sign-out. */
+  personal?: true
+  /** Posts are opened from it, and lead back here. */
+  showsPosts?: true
+  /** As wide as lines are read well. */
+  narrow?: true
+  /** It scrolls inside itself: `--panel-room` tells its styles how much of the screen is left. */
+  tall?: true
+}
+
+/**
+ * The facts of a feature, `about.ts`. It imports nothing but types. Each list names what needs the feature's code: that
+ * is fetched then, and finds the function of the same name in the feature's record. Nothing that came sooner is lost.
+ */
+export interface About {
+  /** Everybody needs its code soon: it follows the first sight of the page, and is kept for pages without a network. */
+  ahead?: true
+  /** Its places are only being set up, and say so. A feature that brings one of the same name takes over. */
+  announced?: true
+  places?: Record<string, Place>
+  /** What a tap opens over the place where the member is. */
+  entries?: Record<string, Entry>
+  /**
+   * Taps, by the action of the control (`cal-ics` for `data-action="cal-ics"`), by a family of actions (`cal-*`) or by an
+   * attribute (`data-cal`).
+   */
+  taps?: string[]
+  /** The same; a visitor is asked to sign in. */
+  memberTaps?: string[]
+  /** Beginnings of addresses that lead to no place of their own, also those of tapped notices: `#groups`. */
+  links?: string[]
+  /** Window events. */
+  events?: string[]
+  /** Spots of other places; the code comes when one of them shows. What `watch` adds is not named here. */
+  adds?: (keyof Spots)[]
+  /** What others may call: `{ TavroChat: ['contact'] }` lets `TavroChat.contact(…)` fetch its code by itself. */
+  offers?: Record<string, string[]>
+  load?: () => Promise<{ default: Feature }>
+  /** The small part that is awake on every page. It comes after the first sight, for members unless `watchFor` says else. */
+  watch?: () => Promise<{ default: Feature }>
+  watchFor?: Who
+  /** What the site search finds of it; it comes when the search opens. */
+  finds?: () => Promise<{ default: Finder[] }>
+}
+
+/** What a feature hands over when its code has come. Everything is optional; `watch` hands over one of the same kind. */
+export interface Feature {
+  /** Draws a place into its section, at every drawing of the page while the member is there. */
+  draw?: Record<string, (section: HTMLElement) => void>
+  /** The member has come to a place, or to another thing inside: its id. What is read only there is read here. */
+  enter?: Record<string, (id: string | null) => unknown>
+  leave?: Record<string, () => void>
+  /** Called at every drawing, wherever the member is: for what it shows outside its own places. */
+  everywhere?: () => void
+  taps?: Record<string, Tap>
+  /** Told what follows the beginning. */
+  links?: Record<string, (rest: string) => unknown>
+  events?: Record<string, (event: Event) => unknown>
+  /** What it shows in places that are not its own. */
+  adds?: { [Spot in keyof Spots]?: Addition<Spots[Spot]> }
+  /** The number behind an entry of the menus and the header; nothing hides it. */
+  counts?: Record<string, () => string | number | undefined>
+  /** What a button of the header says to screen readers, and its tooltip, where a bare number says too little. */
+  words?: Record<string, () => { label: string; title: string }>
+  /** Rows that changed, by table. The change is a hint: read what it names again, under the member's own rights. */
+  news?: Record<string, (change: Change) => unknown>
+  /** Reads its record anew: when the code has come, for another member, and when the line was down. */
+  refresh?: () => unknown
+  /** Another member is here, or nobody: forgets what the last one could read or had begun. */
+  signedOut?: () => void
+  /** The member signs out of this device, and the session still holds. */
+  signingOut?: () => Promise<unknown>
+  /** The Back button, while the member is in its place: goes back one step inside it. Says whether there was one. */
+  back?: () => boolean
+  /** Closes a panel that it has open over the page, for the Back button and a change of place. Says whether one was. */
+  close?: () => boolean
+  /** Something is under way that a reload would lose. */
+  busy?: () => boolean
+  /** What `window.TavroCommunity` answers from this feature; declare it on `Community`. */
+  community?: Partial<Community>
+}
+
+/** Told the id that the control carries (the attribute's value, or `data-id` beside an action), and the control. */
+export type Tap = (id: string, control: HTMLElement) => unknown
+
+export interface Change {
+  eventType: 'INSERT' | 'UPDATE' | 'DELETE'
+  // biome-ignore lint/suspicious/noExplicitAny: rows of every table pass through here
+  new: any
+  // biome-ignore lint/suspicious/noExplicitAny: a delete tells the key alone
+  old: any
+}
+
+/** A function, with its order among others when that matters: those without one come last. */
+type Addition<Show> = Show | [order: number, show: Show]
+
+/**
+ * Where places show what other features add. The place writes `added('profile', member)` among its markup; each feature
+ * answers with markup or nothing. A feature with a spot of its own declares it here from its folder.
+ */
+export interface Spots {
+  /** Between the header and whatever place shows. One that can be open carries `data-panel`. */
+  panels(): unknown
+  /** The bar there shows one thing at a time: the first of these. */
+  notice(): Notice | null | undefined
+  /** More places in the site's menu, drawn with its class. */
+  menu(className: string): unknown
+  /** The home page, under its greeting and under its posts. */
+  'home-top'(): unknown
+  'home-end'(): unknown
+  /** The column beside the feed on wide screens, and the businesses that it shows below. */
+  column(): unknown
+  adverts(): unknown
+  supporters(): unknown
+  /** Over the posts of a list. */
+  'list-top'(): unknown
+  /** The member's own account page, "Me". */
+  me(): unknown
+  /** Behind a member's name, wherever it stands. `words` asks for more than a sign. */
+  name(member: MemberId, words: boolean): unknown
+  /** Buttons of a member's public profile. */
+  profile(member: MemberId): unknown
+  /** The members register: what stands under "Status", and the tools of a moderator. */
+  'register-status'(member: MemberId): unknown
+  'register-tools'(member: Registered): unknown
+  /** Under something that can be reported: the form, while it is open. */
+  report(type: string, id: string): unknown
+}
+
+export interface Notice {
+  style?: 'err' | 'profile-reminder'
+  text: unknown
+  buttons?: unknown
+}
+
+/** What features answer through `window.TavroCommunity`, declared from their folders. */
+// biome-ignore lint/suspicious/noEmptyInterface: features fill it
+export interface Community {}
+
+/** One kind of thing that the search finds. */
+export interface Finder {
+  /** The heading over its rows. */
+  name: string
+  /** How many fit all the words, and the rows of the first of them. */
+  find(words: string[], most: number): Found | Promise<Found>
+}
+
+export interface Found {
+  count: number
+  rows: FoundRow[]
+}
+
+export interface FoundRow {
+  icon: unknown
+  title: string
+  line: unknown
+  /** Text below, of which the part around the first word is shown. */
+  body?: string
+  /** Where a tap leads: an address of the site. */
+  address: string
+}

@@ -1,0 +1,73 @@
+import { state } from '../state'
+import type { Place } from './feature'
+import { collected, type Known } from './features'
+
+/** A place with what follows from its name, and the feature that draws it. */
+export interface Located extends Place {
+  name: string
+  view: string
+  section: string
+  feature: Known
+}
+
+const UUID_FORM = /^[0-9a-f-]{36}$/
+const sectionOf = (name: string) => `${name.replace(/-./g, (pair) => pair[1]!.toUpperCase())}View`
+
+/** Everywhere that members go: each feature names its own places. */
+export const places: Located[] = [...collected<Place>('places')].map(([name, { feature, facts }]) => ({
+  section: sectionOf(name),
+  ...facts,
+  name,
+  view: facts.cat ? 'list' : name,
+  feature,
+}))
+
+/** The place of that name, or the one that an action leads to. */
+export const placeNamed = (name: string) =>
+  places.find((place) => place.name === name) ?? places.find((place) => place.also?.includes(name))
+
+/** Where an action leads. A place may have taken over the action of one that is not open yet. */
+export const placeFor = (action: string) =>
+  places.find((place) => place.also?.includes(action)) ?? placeNamed(action)
+
+/** Where the member is. */
+export const placeNow = (): Located =>
+  places.find((place) => place.view === state.view && (!place.cat || place.cat === state.cat)) ??
+  placeNamed('home')!
+
+/** The address that belongs to what is shown, given the one that stands there now. */
+export function addressNow(current: string): string {
+  const { item, address = '', also } = placeNow()
+  if (item && state.open) return item + state.open
+  return address || (also?.includes(current) ? current : '')
+}
+
+const OWN_ADDRESSES = places.flatMap(({ address, item, also = [] }) =>
+  [address, item, ...also].filter((one) => one?.startsWith('#')),
+) as string[]
+
+/** Whether a place wrote this address, so that the next may take it away. Other features keep theirs. */
+export const isOwnAddress = (address: string) => OWN_ADDRESSES.some((own) => address.startsWith(own))
+
+/** Sets the view that an address names; false when it names none. */
+export function openAddress(address: string): boolean {
+  const found = placeAt(address)
+  if (!found) return false
+  const { place, id } = found
+  Object.assign(state, { view: place.view, open: id, ...(place.cat && { cat: place.cat }) })
+  return true
+}
+
+/** The place that an address names, and the id in it. */
+function placeAt(address: string): { place: Located; id: string | null } | null {
+  const exact =
+    places.find((place) => place.address === address && !place.closed) ??
+    (address ? placeNamed(address) : undefined)
+  if (exact) return { place: exact, id: null }
+  for (const place of places) {
+    if (place.closed || !place.item || !address.startsWith(place.item)) continue
+    const id = address.slice(place.item.length)
+    if ((place.itemForm ?? UUID_FORM).test(id)) return { place, id }
+  }
+  return null
+}

@@ -1,0 +1,36 @@
+import { codeOf, features, onArrival, records, watch } from '../features/features'
+import { isOne } from '../people/rights'
+import { state } from '../state'
+
+/** It is known who is here, and what they may do. */
+let known = false
+
+/**
+ * Called whenever that has become known anew, or when the line was down: brings what is awake on every page for this
+ * member, and lets every feature read its record again.
+ */
+export function wake(): void {
+  known = true
+  for (const feature of features) feature.failed = false
+  for (const { refresh } of records()) void refresh?.()
+  watchOver()
+}
+
+onArrival(({ refresh }) => {
+  if (known) void refresh?.()
+})
+
+let isCalm = false
+/** The first sight of the page has passed: now comes what everybody needs soon, and what must be awake. */
+export function goOn(): void {
+  isCalm = true
+  for (const feature of features) if (feature.about.ahead) codeOf(feature).catch(() => {})
+  watchOver()
+}
+
+function watchOver(): void {
+  if (!isCalm || !known || !state.sb) return
+  for (const feature of features) {
+    if (feature.about.watch && isOne(feature.about.watchFor)) watch(feature)
+  }
+}

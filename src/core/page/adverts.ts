@@ -1,0 +1,21 @@
+import { html } from 'lit-html'
+import { draw } from '../../ui/draw'
+import { added } from '../features/features'
+import { state } from '../state'
+
+const FEED = new Set(['home', 'all', 'discussion'])
+
+/** The column beside the feed on wide screens: what the town is asked to join, and its businesses. */
+export function drawAdverts(): void {
+  const shown = state.view === 'list' && FEED.has(state.cat)
+  document.body.classList.toggle('desktop-feed-columns', shown)
+  if (!shown) return
+  const adverts = added('adverts')
+  draw(
+    'advertRail',
+    html`${added('column')}
+      <h2>Advert Corner</h2>
+      ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}${added('supporters')}
+      <button class="btn" type="button" data-action="advertise">Advertise your business</button>`,
+  )
+}

@@ -1,0 +1,18 @@
+import { during } from '../../ui/during'
+import type { MemberId } from '../state'
+
+/**
+ * Opens the chat with this member, or asks for one, with words that wait in the message box. Gives the reason when it does
+ * not open. The control rests meanwhile.
+ */
+export async function askForChat(control: HTMLElement, peer: MemberId, words = ''): Promise<string> {
+  try {
+    await during(control, window.TavroChat!.contact(peer, words))
+    return ''
+  } catch (error) {
+    if (!navigator.onLine) return 'Check your connection and try again.'
+    // Its code has not come.
+    if (error instanceof TypeError) return 'Chat is loading. Please try again.'
+    return (error as Error).message || 'Could not open chat.'
+  }
+}

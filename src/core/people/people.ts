@@ -1,0 +1,85 @@
+import { html, nothing } from 'lit-html'
+import { isId } from '../../lib/ids'
+import { avatar } from '../../lib/initials'
+import { remembered } from '../../lib/remembered'
+import { icon } from '../../ui/icon'
+import { toPerson } from '../backend/rows'
+import { BUCKET } from '../backend/vocabulary'
+import { added } from '../features/features'
+import { type MemberId, type Person, type Reply, state } from '../state'
+
+/** The signed-in member's id. */
+export const uid = (): MemberId | null => state.session?.user.id ?? null
+
+export const isMine = (id: MemberId | null | undefined) => Boolean(id) && id === uid()
+
+/** What everybody may know of a member. Who is not known yet is asked for, and the page drawn again. */
+export function profileOf(id: MemberId): Person | undefined {
+  const known = state.people.get(id)
+  if (!known) strangers.ask(id)
+  return known
+}
+/** Set by what reads the profiles. */
+export const strangers = { ask: (_id: MemberId): unknown => undefined }
+
+/** Those of `asked` who did not come back have no profile any more. */
+export function holdPeople(rows: { id: string }[], asked: MemberId[] = []): void {
+  const everybody = new Map<MemberId, Person>(state.people)
+  for (const id of asked) everybody.delete(id)
+  for (const row of rows) {
+    const known = state.people.get(row.id)
+    const now = toPerson(row)
+    everybody.set(row.id, known && JSON.stringify(known) === JSON.stringify(now) ? known : now)
+  }
+  // Whoever remembers what a member is called goes by the whole list.
+  const isSame =
+    everybody.size === state.people.size && rows.every(({ id }) => everybody.get(id) === state.people.get(id))
+  if (!isSame) state.people = everybody
+}
+
+export const nameOf = (id: MemberId) => profileOf(id)?.displayName ?? 'Member'
+
+/** The public address of a file in the `photos` bucket. */
+export const photoUrl = (path: string) =>
+  `${state.cfg?.supabaseUrl ?? ''}/storage/v1/object/public/${BUCKET}/${path}`
+
+/** A member's name and picture. The picture's address ends in `#m=<id>`: a tap on it opens that member's profile. */
+export function person(id: MemberId): { name: string; avatarUrl: string } {
+  const name = nameOf(id)
+  const path = profileOf(id)?.avatarPath
+  const picture = path ? photoUrl(path) : avatar(id, name)
+  return { name, avatarUrl: isId(id) ? `${picture}#m=${id}` : picture }
+}
+
+/** What stands behind a member's name: the verified tick, in words when `text` is true, and what features add. */
+export const vbadge = (id: MemberId, text = false) =>
+  html`${added('name', id, text)}${
+    state.people.get(id)?.verified
+      ? html`<span class="verified" title="Verified member of the Arkelo community"
+        >${icon('verified')}<span class=${text ? '' : 'sr'}>Verified</span></span
+      >`
+      : nothing
+  }`
+
+/** The star of last month's most engaged members. */
+export const obadge = (id: MemberId) =>
+  state.badgeHolders.has(id)
+    ? html`<span class="tag wait" title="Ọmọ Tavro: one of the 10 most engaged members last month">★ Ọmọ Tavro</span>`
+    : nothing
+
+export const likeCount = (postId: string) => state.likeCounts.get(postId) ?? 0
+
+/** The comments of a post, oldest first. */
+export const repliesTo = (postId: string): Reply[] => byPost(state.replies).get(postId) ?? NONE
+const NONE: Reply[] = []
+
+// Every post card asks.
+const byPost = remembered((replies: Reply[]) => {
+  const lists = new Map<string, Reply[]>()
+  for (const reply of replies) {
+    const list = lists.get(reply.threadId)
+    if (list) list.push(reply)
+    else lists.set(reply.threadId, [reply])
+  }
+  return lists
+})

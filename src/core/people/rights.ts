@@ -1,0 +1,96 @@
+import { html, nothing } from 'lit-html'
+import { contactPhone } from '../../lib/phone'
+import { ageOn, localToday } from '../../lib/time'
+import { toast } from '../../ui/toast'
+import type { Who } from '../features/feature'
+import { openRegister, openSignIn } from '../page/panels'
+import { type MemberId, state } from '../state'
+import { uid } from './people'
+
+/** A public profile exists. Features ask `TavroCommunity.isRegistered()`, which means a complete one. */
+export const isRegistered = () => state.people.has(uid() ?? '')
+
+/** A profile, a phone number, a date of birth and, from 18, a photo. */
+export function profileComplete(): boolean {
+  const me = state.myMember
+  if (!isRegistered() || !me?.date_of_birth || !contactPhone(me.phone)) return false
+  return ageOn(me.date_of_birth, localToday()) < 18 || Boolean(state.people.get(uid()!)?.avatarPath)
+}
+
+/** On a slow line the page shows before the member's details have come: until then nobody can tell what is missing. */
+export const isMeKnown = () => !state.session || (state.meLoaded && state.status === 'ready')
+
+/** Waits for that, at most ten seconds: without a line it may never come. */
+export async function whenMeKnown(): Promise<void> {
+  const end = Date.now() + 10_000
+  while (!isMeKnown() && Date.now() < end) await new Promise((done) => setTimeout(done, 100))
+}
+
+/** Daily Updates are for registered members; others see the sign-up card in their place. */
+export const dailyLocked = () => !isRegistered()
+
+/** Without an answer nobody knows whether a signed-in member has a profile. */
+export const dailyLockCard = () => (state.session && state.status !== 'ready' ? nothing : lockCard())
+
+const lockCard = () => html`
+  <section class="lock card stack">
+    <h3>📸 Daily Updates are for members</h3>
+    ${
+      state.session
+        ? html`<p>Finish signing up to see today’s news, photos and videos from Arkelo.</p>
+            <div><button class="btn primary" type="button" data-action="register">Finish signing up</button></div>`
+        : html`<p>Sign up free to see today’s news, photos and videos from Arkelo.</p>
+            <div><button class="btn primary" type="button" data-action="sign-in">Sign up free</button></div>`
+    }
+  </section>`
+
+/** The author and every moderator may delete; only the author edits. */
+export const canModerate = (authorId: MemberId | null | undefined) =>
+  Boolean(state.session && authorId) && (state.isOwner || authorId === uid())
+
+export const isSiteAdminMe = () => state.isOwner && state.roles.has('admin')
+
+/** Whether the member is one of these; the backend refuses all others. */
+export const isOne = (who: Who = 'members'): boolean => ARE[who]()
+const ARE: Record<Who, () => boolean> = {
+  everybody: () => true,
+  members: () => Boolean(state.session),
+  moderators: () => state.isOwner,
+  admins: isSiteAdminMe,
+  staff: () => Boolean(state.staff.owner_account || state.adminRow || state.staff.assigned),
+}
+
+export const rolesOf = (id: MemberId): Set<string> => state.allRoles.get(id) ?? new Set()
+
+/** Whether the member's profile is complete, as far as the page knows. If not, it opens what completes it. */
+export function requireProfile(): boolean {
+  if (profileComplete() || !isMeKnown()) return true
+  void (state.session ? openRegister() : openSignIn())
+  return false
+}
+
+/** Whether the member may write now. If not, it opens what the member has to do next and says why. */
+export function requireWrite(): boolean {
+  if (!state.sb) return false
+  if (!state.session) {
+    void openSignIn()
+    return false
+  }
+  // The database refuses whom it must.
+  if (!isMeKnown()) return true
+  if (!isRegistered()) {
+    void openRegister({ required: true })
+    toast('Finish your profile to take part. You can keep browsing.')
+    return false
+  }
+  if (state.ban) {
+    toast('Your account is suspended, so you can read but not post.')
+    return false
+  }
+  if (!profileComplete()) {
+    void openRegister({ required: true })
+    toast('Finish your profile before taking part. Your phone number stays private.')
+    return false
+  }
+  return true
+}

@@ -1,0 +1,345 @@
+import { isId } from '../../lib/ids'
+import { remembered } from '../../lib/remembered'
+import { MINUTE } from '../../lib/time'
+import { merged } from '../../ui/merged'
+import { toReply, toThread } from '../backend/rows'
+import { wake } from '../news/wake'
+import { render, renderPlace } from '../page/frame'
+import { loadMe, loadMembers } from '../people/me'
+import { holdPeople, repliesTo, strangers, uid } from '../people/people'
+import { type MemberId, type Reply, state, type Thread } from '../state'
+import { wanted } from './wanted'
+
+// The page holds the posts that it shows or has shown, with their people and counts, and never the town's whole past.
+// Whoever needs more asks for it: by drawing it (`postNamed`, `commentsOn`, `nameOf`), or the database, which counts,
+// sorts and searches (`tav_posts`, `tav_search`).
+
+/** Posts as the database brings them, with everything that their cards show. */
+export interface Cards {
+  posts: { id: string }[]
+  people: { id: string }[]
+  likes: Record<string, number>
+  comments: Record<string, number>
+  liked: string[]
+  reposted: string[]
+}
+
+/**
+ * Reads the home board, and anew what the page holds beside it. A call made while a load runs makes that load run once
+ * more, and every caller waits for its end.
+ */
+export const loadAll = merged(readForum, render)
+
+async function readForum(): Promise<boolean> {
+  const { sb } = state
+  if (!sb) return false
+  if (!navigator.onLine) return failed()
+  const me = uid()
+  const held = new Set(state.threads.slice(0, 900).map((post) => post.id))
+  if (state.view === 'thread' && state.open) held.add(state.open)
+
+  const take = reading(held)
+  // A dead line that the device takes for a live one would never end the wait.
+  const { data, error } = await sb
+    .rpc('tav_board', { p_held: [...held] })
+    .abortSignal(AbortSignal.timeout(30_000))
+  // Somebody else is here by now, who has asked for a reading of their own.
+  if (me !== uid()) return true
+  if (error) return failed()
+  const board = data as unknown as Cards & { reposts: typeof state.reposts; badge_holders: MemberId[] }
+  take(board)
+  state.reposts = board.reposts
+  state.badgeHolders = new Set(board.badge_holders)
+  talks.forget()
+  profiles.forget()
+  tags.forget()
+  state.status = 'ready'
+  pause = SHORTEST
+  if (state.view === 'members') await loadMembers()
+  return true
+}
+
+/** Who was most engaged last month, once that is known. */
+export async function readBadges(): Promise<void> {
+  const { data } = await state.sb!.rpc('badge_holders')
+  if (!data) return
+  state.badgeHolders = new Set(data)
+  render()
+}
+
+function failed(): false {
+  state.status = 'error'
+  clearTimeout(asking)
+  asking = setTimeout(askAgain, pause)
+  pause = Math.min(pause * 2, MINUTE)
+  return false
+}
+
+const isMissing = () => state.status === 'error'
+const SHORTEST = 3000
+let pause = SHORTEST
+let asking: ReturnType<typeof setTimeout> | undefined
+
+/** The page fills by itself once the backend is back, with everything else that got no answer meanwhile. */
+async function askAgain(): Promise<void> {
+  // A device without a network says when it has one again.
+  if (!isMissing() || !navigator.onLine) return
+  if (document.hidden) return document.addEventListener('visibilitychange', askAgain, { once: true })
+  await loadAll()
+  if (isMissing()) return
+  await loadMe()
+  wake()
+  render()
+}
+
+// ---- Posts
+
+const cards = wanted((ids) => readAgain({ threads: ids }))
+
+/** A post of which only the id is known; undefined while it is on its way, null when it is not there. */
+export function postNamed(id: string): Thread | null | undefined {
+  // The first reading brings the post that is open.
+  const isAnswered = state.status !== 'loading' && cards.want(id)
+  return state.threads.find((post) => post.id === id) ?? (isAnswered ? null : undefined)
+}
+
+/**
+ * Begins to read posts. What it gives puts the answer in its place: posts that do not come back are gone, and whatever
+ * the member has done meanwhile is newer than the answer.
+ */
+export function reading(asked: Iterable<string> = []) {
+  const before = { ...state }
+  const postsBefore = byId(state.threads)
+  return (answer: Cards): void => {
+    const fresh = byId(answer.posts.map(toThread))
+    const posts = byId(state.threads)
+    const gone = new Set<string>()
+    const counts = { likes: new Map(state.likeCounts), comments: new Map(state.commentCounts) }
+    const marks = { likes: new Set(state.myLikes), reposts: new Set(state.myReposts) }
+    for (const id of new Set([...asked, ...fresh.keys()])) {
+      cards.here(id)
+      const post = fresh.get(id)
+      if (posts.get(id) === postsBefore.get(id)) {
+        if (post) posts.set(id, post)
+        else if (posts.delete(id)) gone.add(id)
+      }
+      if (!post) continue
+      const isSame = (now: ReadonlyMap<string, number>, then: ReadonlyMap<string, number>) =>
+        now.get(id) === then.get(id)
+      if (isSame(state.likeCounts, before.likeCounts)) counts.likes.set(id, answer.likes[id] ?? 0)
+      if (isSame(state.commentCounts, before.commentCounts)) counts.comments.set(id, answer.comments[id] ?? 0)
+      if (state.myLikes.has(id) === before.myLikes.has(id)) mark(marks.likes, id, answer.liked)
+      if (state.myReposts.has(id) === before.myReposts.has(id)) mark(marks.reposts, id, answer.reposted)
+    }
+    state.threads = [...posts.values()].sort(newestFirst)
+    state.likeCounts = counts.likes
+    state.commentCounts = counts.comments
+    state.myLikes = marks.likes
+    state.myReposts = marks.reposts
+    if (gone.size) state.replies = state.replies.filter((reply) => !gone.has(reply.threadId))
+    holdPeople(answer.people)
+  }
+}
+
+function mark(all: Set<string>, id: string, marked: string[]): void {
+  if (marked.includes(id)) all.add(id)
+  else all.delete(id)
+}
+
+const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row) => [row.id, row]))
+const newestFirst = (a: Thread, b: Thread) => b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1)
+const oldestFirst = (a: Reply, b: Reply) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1)
+
+/** Puts posts and comments that were read elsewhere among those that the page holds. */
+export function hold(rows: { posts?: { id: string }[]; comments?: { id: string }[] }): void {
+  const { posts = [], comments = [] } = rows
+  if (posts.length) {
+    const all = new Map([...byId(state.threads), ...byId(posts.map(toThread))])
+    state.threads = [...all.values()].sort(newestFirst)
+  }
+  if (comments.length) {
+    const all = new Map([...byId(state.replies), ...byId(comments.map(toReply))])
+    state.replies = [...all.values()].sort(oldestFirst)
+  }
+}
+
+// ---- Posts that belong to a feature begin with its name
+
+/** Older ones are found by the search and in the archive. */
+const MOST_TAGGED = 1000
+
+const tags = wanted(async (names) => {
+  const answers = await Promise.all(
+    names.map((name) =>
+      state
+        .sb!.from('threads')
+        .select('*')
+        .like('title', '[%')
+        .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
+        .order('created_at', { ascending: false })
+        .order('id')
+        .limit(MOST_TAGGED),
+    ),
+  )
+  hold({ posts: answers.flatMap(({ data }) => data ?? []) })
+  return answers.every(({ error }) => !error)
+}, render)
+
+/**
+ * The latest posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
+ * some post has changed the same list comes back, so whoever makes something of it compares nothing.
+ */
+export function postsTagged(name: string): Thread[] {
+  const start = name.toLowerCase()
+  if (state.status === 'ready') tags.want(start)
+  const among =
+    tagged.get(start) ??
+    remembered((posts: Thread[]) => posts.filter(({ title }) => title.toLowerCase().startsWith(start)))
+  tagged.set(start, among)
+  return among(state.threads)
+}
+const tagged = new Map<string, (posts: Thread[]) => Thread[]>()
+
+/** Whether they have come. Until then nobody knows that there are none. */
+export const areTaggedHere = (name: string) => tags.isHere(name.toLowerCase())
+
+// ---- Comments
+
+const talks = wanted(async (ids) => {
+  const heard = await Promise.all(ids.map(readComments))
+  render()
+  return heard.every(Boolean)
+})
+
+async function readComments(postId: string): Promise<boolean> {
+  const me = uid()
+  const before = new Set(repliesTo(postId))
+  const most = wholeTalks.has(postId) ? { p_most: 100_000 } : {}
+  const { data, error } = await state.sb!.rpc('tav_comments', { p_post: postId, ...most })
+  if (error || me !== uid()) return false
+  const { comments, people, earlier } = data as unknown as {
+    comments: { id: string }[]
+    people: { id: string }[]
+    earlier: number
+  }
+  left.set(postId, earlier)
+  const others = state.replies.filter((reply) => reply.threadId !== postId)
+  const meanwhile = repliesTo(postId).filter((reply) => !before.has(reply))
+  const all = new Map([...byId(comments.map(toReply)), ...byId(meanwhile)])
+  state.replies = [...others, ...all.values()].sort(oldestFirst)
+  holdPeople(people)
+  return true
+}
+
+/** What was said about a post, oldest first; null while it is on its way. */
+export function commentsOn(postId: string): Reply[] | null {
+  const isHere = talks.want(postId)
+  const known = repliesTo(postId)
+  return isHere || known.length ? known : null
+}
+
+/** Whether the page holds the comments of the post, at least the latest hundred. */
+export const isTalkHere = talks.isHere
+
+/** How many earlier comments were left in the database. */
+const left = new Map<string, number>()
+const wholeTalks = new Set<string>()
+
+/** Under a lively post the latest comments come first, and the others when somebody wants to read them. */
+export const earlierComments = {
+  count: (postId: string) => left.get(postId) ?? 0,
+  bring(postId: string) {
+    wholeTalks.add(postId)
+    talks.forget([postId])
+    talks.want(postId)
+  },
+}
+
+export const commentCount = (postId: string) =>
+  talks.isHere(postId)
+    ? repliesTo(postId).length + earlierComments.count(postId)
+    : (state.commentCounts.get(postId) ?? 0)
+
+// ---- People
+
+const AT_ONCE = 150
+
+const profiles = wanted(async (ids) => {
+  const known = state.people
+  const heard = await readProfiles(ids)
+  if (state.people !== known) render()
+  return heard
+})
+strangers.ask = (id) => state.status !== 'loading' && isId(id) && profiles.want(id)
+
+/** Brings what everybody may know of these members. Says whether there was an answer. */
+export async function readProfiles(ids: MemberId[]): Promise<boolean> {
+  const read = (part: MemberId[]) => state.sb!.from('profiles').select('*').in('id', part)
+  const parts = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, part) =>
+    ids.slice(part * AT_ONCE, (part + 1) * AT_ONCE),
+  )
+  const answers = await Promise.all(parts.map(read))
+  if (answers.some(({ error }) => error)) return false
+  holdPeople(
+    answers.flatMap(({ data }) => data ?? []),
+    ids,
+  )
+  return true
+}
+
+// ---- Single rows
+
+interface Changed {
+  threads?: Iterable<string>
+  replies?: Iterable<string>
+  profiles?: Iterable<MemberId>
+  /** Posts whose likes or comments changed in number. */
+  counts?: Iterable<string>
+}
+
+/**
+ * Reads single rows again and puts them in their place; rows that no longer come back are gone. After an own write of one
+ * post or comment this is enough: `await readAgain({ replies: [id] })`. Says whether there was an answer.
+ */
+export async function readAgain(changed: Changed): Promise<boolean> {
+  const { sb } = state
+  if (!sb) return false
+  const me = uid()
+  const [posts, replies, people, counted] = [
+    [...new Set(changed.threads)],
+    [...new Set(changed.replies)],
+    [...new Set(changed.profiles)],
+    [...new Set(changed.counts)],
+  ]
+  const take = reading(posts)
+  const [cards, comments, registered, counts] = await Promise.all([
+    posts.length ? sb.rpc('tav_cards', { p_posts: posts }) : null,
+    replies.length ? sb.from('replies').select('*').in('id', replies) : null,
+    people.length ? readProfiles(people) : true,
+    counted.length ? sb.rpc('tav_counts', { p_posts: counted }) : null,
+  ])
+  if (me !== uid()) return false
+
+  if (cards && !cards.error) take(cards.data as unknown as Cards)
+  if (comments && !comments.error) {
+    state.replies = state.replies.filter((reply) => !replies.includes(reply.id))
+    hold({ comments: comments.data })
+  }
+  if (counts && !counts.error) {
+    const { likes, comments } = counts.data as unknown as Pick<Cards, 'likes' | 'comments'>
+    state.likeCounts = new Map([...state.likeCounts, ...counted.map((id) => [id, likes[id] ?? 0] as const)])
+    state.commentCounts = new Map([
+      ...state.commentCounts,
+      ...counted.map((id) => [id, comments[id] ?? 0] as const),
+    ])
+  }
+  if (cards || comments || people.length) render()
+  else renderPlace()
+  return registered && ![cards, comments, counts].some((answer) => answer?.error)
+}
+
+/** Something of these posts was taken down: themselves, or comments below them. */
+export function takenDown(ids: string[]): void {
+  talks.forget(ids)
+  void readAgain({ threads: ids })
+}
