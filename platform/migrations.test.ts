@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { openDatabase } from './database.ts'
 import type { Database, Ground } from './ground.ts'
 import { jobsOf, runJob } from './jobs.ts'
-import { applyMigrations, startAfresh, statementsOf } from './migrations.ts'
+import { applyMigrations, refuseForEveryRow, startAfresh, statementsOf } from './migrations.ts'
 import { setUpProject } from './project.ts'
 import { startPostgres } from './testing/postgres.ts'
 
@@ -138,6 +138,28 @@ describe('a project of SQL files', () => {
     expect(await readdir(aside!)).toEqual(['kept'])
     expect(await startAfresh(data)).toBeUndefined()
   })
+})
+
+it.each([
+  ['language sql as $$ delete from a $$', 'DELETE'],
+  [
+    'language plpgsql as $$ begin\n  update a set b = (select 1 from c where d);\n  perform 1 where true; end $$',
+    'UPDATE',
+  ],
+  ['language sql as $$ with gone as (delete from a returning *) select * from gone where b $$', 'DELETE'],
+  [
+    'language plpgsql as $$ begin for x in update a set b = 1 loop perform 1 where true; end loop; end $$',
+    'UPDATE',
+  ],
+  ['language sql as $$ delete from a where true $$', undefined],
+  [
+    'language sql as $$ insert into a select b from c for update on conflict (b) do update set b = 1 $$',
+    undefined,
+  ],
+])('a function that changes every row has to say so: %s', (body, refused) => {
+  const refusal = () => refuseForEveryRow(`create function f() returns void ${body}`, 'a.sql')
+  if (refused) expect(refusal).toThrow(`${refused} requires a WHERE clause`)
+  else expect(refusal).not.toThrow()
 })
 
 it('cuts a script at the semicolons between statements alone', () => {

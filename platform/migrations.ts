@@ -107,6 +107,7 @@ async function appliedSoFar(query: Query) {
 
 async function apply(database: Database, file: SqlFile) {
   const text = withoutBuiltIn(file.text)
+  refuseForEveryRow(text, file.path)
   try {
     await database.asService(async (query) => {
       await asOwner(query)
@@ -136,6 +137,37 @@ export const withoutBuiltIn = (text: string) =>
     /^[ \t]*create\s+extension\s+(if\s+not\s+exists\s+)?"?(pg_cron|pg_net|supabase_vault|pg_graphql|pg_stat_statements|pgjwt|pgsodium)\b[^;]*;/gim,
     (statement) => statement.replace(/\S/g, ' '),
   )
+
+/**
+ * Sessions of the hosted service refuse to change every row of a table unless the statement says so, in the functions that
+ * a member calls too. Here it is refused before it gets there: `where true` says so.
+ */
+export function refuseForEveryRow(script: string, path: string) {
+  for (const { start, text } of statementsOf(script)) {
+    if (!/^create\s+(or\s+replace\s+)?(function|procedure)\b/i.test(text)) continue
+    const found = changeOfEveryRow(text)
+    if (!found) continue
+    const line = script.slice(0, start + found.index).split('\n').length
+    throw new MigrationError(`${here(path)}, line ${line}: ${found.verb} requires a WHERE clause`)
+  }
+}
+
+/** Reads from the innermost brackets outwards: what stands in them is a statement of its own. */
+function changeOfEveryRow(code: string) {
+  const blank = (text: string) => text.replace(/\S/g, ' ')
+  let rest = code.replace(/--[^\n]*|\/\*.*?\*\/|'[^']*'/gs, blank)
+  for (;;) {
+    const inner = /\([^()]*\)/.exec(rest)
+    const from = inner?.index ?? 0
+    const change =
+      /\b(delete(?=\s+from\b)|(?<!\b(?:for|key)\s+)update(?!\s+set\b))\b(?!((?!\bloop\b)[^;])*\bwhere\b)/i.exec(
+        inner?.[0] ?? rest,
+      )
+    if (change) return { index: from + change.index, verb: change[1]!.toUpperCase() }
+    if (!inner) return undefined
+    rest = rest.slice(0, from) + blank(inner[0]) + rest.slice(from + inner[0].length)
+  }
+}
 
 interface SqlError extends Error {
   /** Counted in characters, from 1. */

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Ground } from './ground.ts'
-import { asOwner, withoutBuiltIn } from './migrations.ts'
+import { asOwner, refuseForEveryRow, withoutBuiltIn } from './migrations.ts'
 
 /**
  * What is done by hand on a hosted project: its addresses and its key go into the vault, and `hosted.sql` schedules the
@@ -27,6 +27,8 @@ export async function setUpProject({ database, settings }: Ground): Promise<void
     )
     if (!existsSync(script)) return
     await asOwner(query)
-    await query(withoutBuiltIn(await readFile(script, 'utf8')))
+    const text = withoutBuiltIn(await readFile(script, 'utf8'))
+    refuseForEveryRow(text, script)
+    await query(text)
   })
 }

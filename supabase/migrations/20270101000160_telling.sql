@@ -73,7 +73,7 @@ begin
   -- Each page that is told asks for something: nobody keeps the town's pages busy.
   perform app.keep_pace('news', 600, '1 minute');
   with taken as (
-    delete from tellings returning members, topic
+    delete from tellings where true returning members, topic
   ),
   news as (
     select u.id, array_agg(distinct topic) as topics

@@ -25,7 +25,7 @@ end $$;
 -- An old order might send somebody out who has been let in again.
 create function public.srv_take_room_orders() returns jsonb
 language sql security definer set search_path = app, pg_temp as $$
-  with taken as (delete from room_orders returning *)
+  with taken as (delete from room_orders where true returning *)
   select coalesce(jsonb_agg(jsonb_build_object('room', room, 'member', member_id) order by id), '[]')
   from taken where created_at > now() - interval '1 minute'
 $$;
