@@ -176,8 +176,9 @@ begin
   on conflict (member_id) do update set
     title = excluded.title, role_label = excluded.role_label, duties = excluded.duties, delegable = excluded.delegable,
     expires_at = excluded.expires_at, accepted_at = null, revoked_at = null;
-  insert into member_notices (user_id, title, body) values (
-    target, 'You have been given duties.', 'Read and accept them in the Staff workspace, under Moderator tools in the menu.');
+  perform app.notify(
+    array[target], 'You have been given duties.', 'Read and accept them in the Staff workspace.',
+    'staff', 'Open the Staff workspace', '#staff');
   perform app.note_work('assigned', array_to_string(given, ', '), target);
 end $$;
 

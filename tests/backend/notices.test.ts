@@ -119,6 +119,28 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
   expect(await inbox()).toEqual([request, { ...message, unread: false }])
 })
 
+test('a notice leads to its own place from the inbox and from the phone; a plain one is about a prize', async () => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  await device(ada.id)
+  await town.sql(
+    `select app.notify($1, 'Your loom was sold', 'To Chidi O.', 'market', 'Open your listing', '#listing-7')`,
+    [[ada.id, bola.id]],
+  )
+  await town.sql(`insert into member_notices (user_id, title) values ($1, 'Your prize has been paid')`, [
+    ada.id,
+  ])
+  const { rows } = await town.ask<{ rows: object[] }>(signedIn(ada.id), 'tav_inbox()')
+  expect(rows).toMatchObject([
+    { kind: 'prize', title: 'Your prize has been paid', lead: null },
+    { lead: { icon: 'market', hint: 'Open your listing', address: '#listing-7' } },
+  ])
+  expect((await waitingPushes(ada.id)).map(({ payload }) => payload)).toEqual([
+    { title: 'Your loom was sold', body: 'To Chidi O.', tag: '#listing-7', url: '/#listing-7' },
+    { title: 'Your prize has been paid', body: '', tag: 'prizes', url: '/#my-prizes' },
+  ])
+  expect(await town.ask(signedIn(bola.id), 'tav_inbox_count()')).toBe(1)
+})
+
 test('a notice of a chat is read with it, and goes when there is nothing left to open', async () => {
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
   const act = <Answer = string>(member: { id: string }, call: string, values: unknown[] = []) =>

@@ -1,15 +1,11 @@
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
-import type { Kind, Notice } from './rules'
+import type { Notice } from './rules'
 
-interface Row {
-  kind: Kind
-  id: string
-  title: string
+interface Row extends Omit<Notice, 'about' | 'at'> {
   scope: string | null
   about: string | null
   at: string
-  unread: boolean
 }
 
 /** What waits for the member, newest first, with the number of all that is unread or undecided. */

@@ -8,6 +8,8 @@ export interface Notice {
   about: string
   at: number
   unread: boolean
+  /** Where it leads, if it says so itself. */
+  lead: Lead | null
 }
 
 /** These wait for a decision; reading does not end them. */
@@ -26,7 +28,8 @@ interface Lead {
 }
 
 /** Where a tap on the notice leads. A follow request has buttons of its own. */
-export function leadOf({ kind, about }: Notice): Lead {
+export function leadOf({ kind, about, lead }: Notice): Lead {
+  if (lead) return lead
   switch (kind) {
     case 'dj-request':
       return {

@@ -44,9 +44,13 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await giveDuties(owner, helper, ['Posts & reports'])
   await expectAccessible(owner, '#staffView')
 
-  // The open page hears of it.
-  await expect(helping.getByText('You have been given duties.')).toBeVisible()
-  await expect(helping.getByRole('heading', { name: 'Confirm two-step login' })).toBeVisible()
+  // The open page hears of it, and the notice leads there from anywhere.
+  const confirm = helping.getByRole('heading', { name: 'Confirm two-step login' })
+  await expect(confirm).toBeVisible()
+  await helping.goto('/')
+  await helping.getByRole('button', { name: /^Alerts/ }).click()
+  await helping.getByRole('link', { name: /You have been given duties\. Open the Staff workspace/ }).click()
+  await expect(confirm).toBeVisible()
   await setUpTwoSteps(helping, 'Set up or confirm two-step login')
   await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
   await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
