@@ -105,6 +105,15 @@ test('a photo and a voice note arrive and open; a file over 50 MB does not leave
     .poll(() => bolas.locator('audio').evaluate((player: HTMLAudioElement) => player.readyState))
     .toBeGreaterThan(0)
 
+  const foreign = { name: 'old song.m4a', mimeType: 'audio/mp4', buffer: Buffer.from('of another age') }
+  await chooser.setInputFiles(foreign)
+  await adas.getByRole('button', { name: 'Send message' }).click()
+  await bolas.getByRole('button', { name: /📎 old song/ }).click()
+  await expect(bolas.getByText('This device cannot play the file.')).toBeVisible()
+  const saving = bolas.waitForEvent('download')
+  await bolas.getByRole('link', { name: 'Download old song.m4a' }).click()
+  expect((await saving).suggestedFilename()).toBe('old song.m4a')
+
   // Made in the page, since a test may not hand over a file of this size.
   await chooser.evaluate((input: HTMLInputElement) => {
     const given = new DataTransfer()
@@ -151,6 +160,27 @@ test('what was typed survives a broken line, and a message whose answer got lost
   await expect(bubbles(adas)).toHaveCount(3)
   await bolas.getByRole('button', { name: /📎 portrait.jpg/ }).click()
   await expect(bolas.getByRole('img', { name: 'portrait.jpg' })).toBeVisible()
+})
+
+test('what a failed question missed comes without another message', async ({ town, memberPage, faults }) => {
+  faults.expect(/Failed to load resource|ERR_FAILED/)
+  const { ada, bola, chat, address } = await friends(town)
+  await ask(town, ada, `tav_chat_send('direct', $1, 'The first')`, chat)
+  const page = await memberPage(bola)
+  const failOnce = (name: string) => page.route(`**/rpc/${name}`, (route) => route.abort(), { times: 1 })
+  await Promise.all([failOnce('tav_chat_list'), failOnce('tav_chat_snapshot')])
+  await page.goto(address)
+  await expect(bubbles(page)).toHaveText(/The first/)
+
+  await failOnce('tav_chat_snapshot')
+  await ask(town, ada, `tav_chat_send('direct', $1, 'The second')`, chat)
+  await expect(bubbles(page).last()).toHaveText(/The second/, { timeout: 5000 })
+  await failOnce('tav_chat_seen')
+  await ask(town, ada, `tav_chat_send('direct', $1, 'The third')`, chat)
+  await expect(bubbles(page).last()).toHaveText(/The third/)
+  const unread = () =>
+    ask<{ unread: number }[]>(town, bola, 'tav_chat_list()').then(([thread]) => thread!.unread)
+  await expect.poll(unread, { timeout: 5000 }).toBe(0)
 })
 
 test('a phone shows the list or the conversation; a draft waits, and goes with the member', async ({

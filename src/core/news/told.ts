@@ -59,15 +59,26 @@ const askSoon = settle(() => {
 /** However often something happens in a lively conversation: the same question comes at most twice a second. */
 const REST = SECOND / 2
 
-/** A question that failed is asked again: nobody will tell a second time what it was about. */
+/**
+ * A question that failed is asked again: nobody will tell a second time what it was about. Whoever tells the member of
+ * the failure, and so keeps it from `whenTold`, calls this.
+ */
+export function askAgain(topic: string): void {
+  for (const listener of listeners) if (listener.topic === topic) askLater(listener)
+}
+
+function askLater(listener: Listener): void {
+  listener.due = true
+  setTimeout(askSoon, listener.every * care())
+}
+
 async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): Promise<undefined> {
   if (!listeners.has(listener)) return
   try {
     await ask(listener.isNews)
   } catch (error) {
     console.warn('A question that the backend had called for failed, and will be asked again.', error)
-    listener.due = true
-    setTimeout(askSoon, listener.every * care())
+    askLater(listener)
   }
   await new Promise((done) => setTimeout(done, REST))
 }

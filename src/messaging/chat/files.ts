@@ -22,8 +22,9 @@ export async function openFile(message: string): Promise<void> {
   redrawTalk()
 }
 
-async function open({ path, mime, name }: Attachment): Promise<Opened> {
-  const address = await addressOf(path, isMedia(mime) ? undefined : name)
+async function open({ path, mime, name }: Attachment, toSave = !isMedia(mime)): Promise<Opened> {
+  const address = await addressOf(path, toSave ? name : undefined)
+  if (toSave) return { type: '', url: address, at: Date.now() }
   // A picture stays on screen for longer than its address works, and opens large with a tap.
   const url = mime.startsWith('image/') ? URL.createObjectURL(await (await fetch(address)).blob()) : address
   return { type: mime, url, at: Date.now() }
@@ -34,18 +35,17 @@ export async function playOn(talk: Talk, message: string, player: HTMLMediaEleme
   const attachment = attachmentOf(talk, message)
   const opened = talk.opened.get(message)
   if (!attachment || !opened) return
-  if (Date.now() - opened.at < 5 * SECOND) {
-    talk.status = 'This device cannot play the file.'
-    talk.opened.delete(message)
-    return redrawTalk()
-  }
   const { currentTime, paused } = player
+  const isUnknown = Date.now() - opened.at < 5 * SECOND
+  // Another app on it may, once the file is saved.
+  if (isUnknown) talk.status = 'This device cannot play the file.'
   try {
-    talk.opened.set(message, await open(attachment))
+    talk.opened.set(message, await open(attachment, isUnknown))
   } catch (error) {
     talk.status = explain(error)
     return redrawTalk()
   }
+  if (isUnknown) return redrawTalk()
   const goOn = () => {
     player.currentTime = currentTime
     if (!paused) void player.play()
@@ -63,7 +63,7 @@ export async function save(talk: Talk, message: string, event: Event): Promise<v
   const link = event.currentTarget as HTMLElement
   event.preventDefault()
   try {
-    talk.opened.set(message, await open(attachment))
+    talk.opened.set(message, await open(attachment, true))
     redrawTalk()
     link.click()
   } catch (error) {

@@ -1,4 +1,5 @@
 import { explain, Refusal } from '../../core/backend/call'
+import { askAgain } from '../../core/news/told'
 import { renderPlace, renderViews } from '../../core/page/frame'
 import { isMine } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -105,6 +106,7 @@ function lose(talk: Talk, error: unknown): void {
     talk.snapshot = null
     talk.note?.stop(false)
   }
+  askAgain('talk')
   renderPlace()
 }
 
@@ -117,9 +119,9 @@ const seen = new WeakMap<Talk, string>()
 async function tellSeen(talk: Talk): Promise<void> {
   const news = newsIn(talk)
   if (document.hidden || state.view !== 'chat' || seen.get(talk) === news) return
-  seen.set(talk, news)
   talk.thread.unread = 0
   await markSeen(talk.thread, isTyping())
+  seen.set(talk, news)
 }
 
 /** Draws the conversation, and stays with the newest message if the member was there. */

@@ -1,5 +1,5 @@
 import { explain } from '../../core/backend/call'
-import { whenTold } from '../../core/news/told'
+import { askAgain, whenTold } from '../../core/news/told'
 import { renderPlace } from '../../core/page/frame'
 import { drawMenus } from '../../core/page/menu'
 import { uid } from '../../core/people/people'
@@ -34,6 +34,7 @@ export const loadThreads = merged(async () => {
   } catch (error) {
     if (me !== uid()) return
     chat.failure = explain(error)
+    askAgain('chat')
     renderPlace()
   }
 })

@@ -2,7 +2,8 @@ import { MINUTE } from '../../lib/time'
 import { noteName } from './rules'
 
 const LONGEST = 2 * MINUTE
-const FORMATS = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/ogg;codecs=opus']
+/** Every phone plays AAC; iPhones learned WebM late. */
+const FORMATS = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4', 'audio/ogg;codecs=opus']
 
 /** A voice note while it is made. */
 export interface Note {
