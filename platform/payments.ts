@@ -13,6 +13,7 @@ interface Checkout {
   amount: number
   currency: string
   callback_url: string
+  metadata?: { cancel_action?: string }
   status: 'abandoned' | 'success' | 'failed'
 }
 
@@ -29,7 +30,7 @@ export function paymentService({ settings }: Ground) {
   const refuse = (message: string, status: number) => Response.json({ status: false, message }, { status })
 
   /** Tells the site as the service does: nobody waits for it, so it races with the payer's return. */
-  function tell({ callback_url: _, ...data }: Checkout): void {
+  function tell({ callback_url: _, metadata: __, ...data }: Checkout): void {
     const body = JSON.stringify({ event: 'charge.success', data })
     const signature = createHmac('sha512', key).update(body).digest('hex')
     const headers = { 'content-type': 'application/json', 'x-paystack-signature': signature }
@@ -70,6 +71,8 @@ export function paymentService({ settings }: Ground) {
       // What is paid stays paid, also when the payer comes back to this page.
       if (checkout.status !== 'success') checkout.status = OUTCOMES[String(outcome)]!
       if (checkout.status === 'success') tell(checkout)
+      const { cancel_action } = checkout.metadata ?? {}
+      if (outcome === 'Abandon' && cancel_action) return c.redirect(cancel_action, 303)
       const back = new URL(checkout.callback_url)
       back.searchParams.set('trxref', checkout.reference)
       back.searchParams.set('reference', checkout.reference)

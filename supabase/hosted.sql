@@ -48,6 +48,8 @@ create or replace trigger start_sender after insert on app.room_orders referenci
 -- What could not be sent then is tried again.
 select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-mail')$$);
 select cron.schedule('send-push', '* * * * *', $$select app.call_server('tavro-push')$$);
+select cron.schedule('ask-payments', '* * * * *',
+  $$select app.call_server('tavro-pay/again') where exists (select from app.payments where ask_at <= now())$$);
 
 -- Times are in UTC, an hour behind Nigeria: the night's work begins when the day there has ended. Each job looks at
 -- the date itself and does nothing on the wrong one. A job whose feature is not installed is left out.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { heldStill, noticeOf, routeOf, storeKey } from './rules'
+import { heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
 
 const site = 'https://arkelo.example'
 
@@ -38,3 +38,19 @@ it.each([
   ],
   ['7', { body: '7' }],
 ])('a push of %s becomes a notice', (data, notice) => expect(noticeOf(data)).toMatchObject(notice))
+
+it.each([
+  [
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 18_1 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.1 Mobile/15E148 Safari/604.1',
+    true,
+  ],
+  [
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 18_1 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) CriOS/131.0 Mobile/15E148 Safari/604.1',
+    true,
+  ],
+  [
+    'Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/131.0.0.0 Mobile Safari/537.36',
+    false,
+  ],
+  ['Mozilla/5.0 (X11; Linux x86_64; rv:128.0) Gecko/20100101 Firefox/128.0', false],
+])('%s must show every push: %s', (browser, must) => expect(mustShowPushes(browser)).toBe(must))

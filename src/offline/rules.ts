@@ -24,6 +24,13 @@ export function heldStill(held: string[], files: string[]): string[] {
   return files.filter((path) => names.has(nameOf(path)))
 }
 
+/**
+ * Safari, and with it every browser of an iPhone, takes the permission back after a few pushes that showed nothing, also
+ * while the site is open.
+ */
+export const mustShowPushes = (browser: string) =>
+  browser.includes('AppleWebKit') && !browser.includes('Chrome/')
+
 interface Payload {
   title?: string
   body?: string

@@ -1,7 +1,7 @@
 // The offline worker: keeps a copy of the site's own files, so that the page opens without a network, and shows
 // the notices that the backend pushes. It runs beside the page; the build writes it to /sw.js with its list of files.
 
-import { fallbackPage, heldStill, noticeOf, routeOf, storeKey } from './rules'
+import { fallbackPage, heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
 
 declare const __VERSION__: string
 declare const __FILES__: string[]
@@ -117,10 +117,14 @@ const tavroWindows = async () =>
 worker.addEventListener('push', (event) => {
   const show = async () => {
     // A page in front of the member shows its own notices.
-    if ((await tavroWindows()).some((client) => client.focused && client.visibilityState === 'visible'))
-      return
+    const page = (await tavroWindows()).find((one) => one.focused && one.visibilityState === 'visible')
+    if (page && !mustShowPushes(navigator.userAgent)) return
     const { title, ...options } = noticeOf(event.data?.text())
-    await worker.registration.showNotification(title, options as NotificationOptions)
+    await worker.registration.showNotification(title, {
+      ...options,
+      silent: Boolean(page),
+    } as NotificationOptions)
+    page?.postMessage({ type: 'tavro-pushed', tag: options.tag })
   }
   event.waitUntil(show())
 })

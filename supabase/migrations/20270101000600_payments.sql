@@ -19,11 +19,14 @@ create table app.payments (
   created_at timestamptz not null default now(),
   paid_at    timestamptz,
   settled_at timestamptz,
+  -- The payment service has told of it and could then not be asked: when to ask again.
+  ask_at     timestamptz,
   -- Why the payer does not have it yet. The moderators read it in their log.
   trouble    text
 );
 create index on app.payments (payer_id, purpose, target) where state <> 'begun';
 create index on app.payments (created_at);
+create index on app.payments (ask_at) where ask_at is not null;
 
 create function app.has_paid(p_member uuid, p_purpose text, p_target text) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
@@ -191,7 +194,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   payment payments;
 begin
-  select * into payment from payments where reference = p_reference for update;
+  update payments set ask_at = null where reference = p_reference returning * into payment;
   if payment.id is null then
     raise exception 'We do not know this payment. Check the address, or write to the team.';
   end if;
@@ -220,3 +223,20 @@ begin
   return app.payment_answer(payment, p_status);
 end $$;
 grant execute on function public.srv_payment_heard to service_role;
+
+create function public.srv_payment_unheard(p_reference text) returns void
+language sql security definer set search_path = public, app, pg_temp as $$
+  update payments set ask_at = now() + interval '1 minute' where reference = p_reference and state <> 'settled'
+$$;
+
+-- What the payment service is to be asked about now. It is asked again every ten minutes until it answers, for three days.
+create function public.srv_payments_due() returns text[]
+language sql security definer set search_path = public, app, pg_temp as $$
+  with due as (
+    update payments set ask_at = case when created_at > now() - interval '3 days' then now() + interval '10 minutes' end
+    where id in (select id from payments where ask_at <= now() order by ask_at limit 20 for update skip locked)
+    returning reference
+  )
+  select coalesce(array_agg(reference), '{}') from due
+$$;
+grant execute on function public.srv_payment_unheard, public.srv_payments_due to service_role;

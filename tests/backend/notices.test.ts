@@ -386,19 +386,26 @@ describe('the senders', () => {
     await hear(1)
     expect(service.heard[0]!.payload).toEqual({ title: 'New message from Bola O.', url: '/#groups' })
     expect(service.heard[0]!.authorization).toMatch(/^vapid t=.+, ?k=/)
+    expect(service.heard[0]).toMatchObject({ urgency: 'high', ttl: 86_400 })
     await vi.waitFor(async () => expect(await waitingPushes(id)).toEqual([]))
+
+    // What is live now is no news tomorrow.
+    const live = { title: 'Weaving', url: '/#live-1' }
+    await town.sql('select app.queue_push($1, $2, $3)', [id, 'want_activity', live])
+    await hear(2)
+    expect(service.heard[1]).toMatchObject({ urgency: 'high', ttl: 3600 })
 
     // Neither a redirect nor a failure loses it.
     service.answer = 302
     await push('Again')
-    await hear(2)
+    await hear(3)
     const again = `update app.push_outbox set try_at = now() where payload ->> 'title' = 'Again'`
     service.answer = 410
     await town.sql(again)
     await call('tavro-push')
     const devices = () => town.sql('select from push_subscriptions where user_id = $1', [id])
     await vi.waitFor(async () => expect(await devices()).toEqual([]))
-    expect(service.heard).toHaveLength(3)
+    expect(service.heard).toHaveLength(4)
     service.close()
   })
 

@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { findChromium } from '../../scripts/browser.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
@@ -8,6 +9,23 @@ test.use({
   permissions: ['notifications'],
   launchOptions: { executablePath: findChromium(), args: ['--disable-quic'] },
 })
+
+/** Hands a push to the page's worker, as the browser does. */
+async function pushesTo(page: Page, site: string) {
+  const browser = await page.context().newCDPSession(page)
+  const registration = new Promise<string>((done) => {
+    browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      const ours = registrations.find((one) => one.scopeURL.startsWith(site))
+      if (ours) done(ours.registrationId)
+    })
+  })
+  await browser.send('ServiceWorker.enable')
+  const registrationId = await registration
+  return (payload: object) =>
+    browser.send('ServiceWorker.deliverPushMessage', {
+      ...{ origin: site, registrationId, data: JSON.stringify(payload) },
+    })
+}
 
 test('the installed app shows a pushed notice while the page is away, and opens its post in the window that is there', async ({
   town,
@@ -22,30 +40,16 @@ test('the installed app shows a pushed notice while the page is away, and opens 
   await page.goto('/')
   await workerReady(page)
 
-  const browser = await page.context().newCDPSession(page)
-  const registration = new Promise<string>((done) => {
-    browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
-      const ours = registrations.find((one) => one.scopeURL.startsWith(town.siteUrl))
-      if (ours) done(ours.registrationId)
-    })
-  })
-  await browser.send('ServiceWorker.enable')
-  const registrationId = await registration
-  const push = (title: string) =>
-    browser.send('ServiceWorker.deliverPushMessage', {
-      origin: town.siteUrl,
-      registrationId,
-      data: JSON.stringify({ title, url: `/#post-${post!.id}` }),
-    })
+  const push = await pushesTo(page, town.siteUrl)
   const notices = () =>
     page.evaluate(async () => {
       const registration = await navigator.serviceWorker.ready
       return (await registration.getNotifications()).map((notice) => notice.title)
     })
 
-  await push('While you look')
+  await push({ title: 'While you look' })
   await page.goto(`${town.backendUrl}/outbox`)
-  await push('Ada wrote')
+  await push({ title: 'Ada wrote', url: `/#post-${post!.id}` })
   await page.goto('/')
   await expect.poll(notices).toEqual(['Ada wrote'])
 
@@ -66,4 +70,36 @@ test('the installed app shows a pushed notice while the page is away, and opens 
     })
   await expect(page.getByRole('heading', { name: 'Rain on the hills' })).toBeVisible()
   await expect(page.getByRole('dialog')).toBeHidden()
+})
+
+test('a phone that wants to see every push sees it, and the open page that tells the same puts it away', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await workerReady(page)
+  const push = await pushesTo(page, town.siteUrl)
+  const worker = page.context().serviceWorkers()[0]!
+  await worker.evaluate(() => {
+    const { registration } = self as unknown as ServiceWorkerGlobalScope
+    const show = registration.showNotification.bind(registration)
+    const shown: string[] = []
+    Object.assign(self, { shown })
+    registration.showNotification = async (title, options) => {
+      await show(title, options)
+      shown.push(title)
+    }
+    Object.defineProperty(navigator, 'userAgent', {
+      value:
+        'Mozilla/5.0 (iPhone; CPU iPhone OS 18_1 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko)',
+    })
+  })
+  const notices = () =>
+    worker.evaluate(async () => {
+      const { registration, shown } = self as unknown as ServiceWorkerGlobalScope & { shown: string[] }
+      return { shown, left: (await registration.getNotifications()).length }
+    })
+  await push({ title: 'New message from Ada O.', tag: 'direct-1' })
+  await expect.poll(notices).toEqual({ shown: ['New message from Ada O.'], left: 0 })
 })

@@ -11,7 +11,8 @@ export async function openPushService() {
   const browser = createECDH('prime256v1')
   const publicKey = browser.generateKeys()
   const secret = randomBytes(16)
-  const heard: { payload: Record<string, string>; authorization: string }[] = []
+  const heard: { payload: Record<string, string>; authorization: string; urgency: unknown; ttl: number }[] =
+    []
   const service = { answer: 201 }
 
   const server = createServer(async (request, response) => {
@@ -19,6 +20,8 @@ export async function openPushService() {
     heard.push({
       payload: JSON.parse(decrypt(body)),
       authorization: request.headers.authorization ?? '',
+      urgency: request.headers.urgency,
+      ttl: Number(request.headers.ttl),
     })
     response.writeHead(service.answer, service.answer === 302 ? { location: '/elsewhere' } : {}).end()
   }).listen(0, '127.0.0.1')

@@ -221,9 +221,15 @@ function startCaptcha(): void {
       sitekey,
       callback: (token: string) => {
         captchaToken = token
+        if (problem === BLOCKED) tell('')
       },
       'expired-callback': () => {
         captchaToken = null
+      },
+      // It goes on trying by itself.
+      'error-callback': () => {
+        tellBlocked()
+        return true
       },
     })
   }
@@ -235,8 +241,17 @@ function startCaptcha(): void {
   script.onerror = () => {
     // The next opening tries again; without it no code could ever be asked for.
     captchaWidget = null
+    tellBlocked()
   }
   document.head.append(script)
+}
+
+const BLOCKED =
+  'The “I’m human” check cannot load here. An ad blocker or a VPN may stop it: switch that off, or try another browser.'
+
+function tellBlocked(): void {
+  captchaToken = null
+  if (step === 'email' && !busy) tell(BLOCKED)
 }
 
 function forgetCaptcha(): void {

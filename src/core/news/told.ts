@@ -139,6 +139,7 @@ let member: string | null = null
 let channel: RealtimeChannel | undefined
 /** The change feed is up. */
 let hearing = false
+export const isHearing = () => hearing
 let begun = false
 
 function begin(): void {

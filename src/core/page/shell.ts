@@ -5,6 +5,7 @@ import { scriptUrl } from '../../ui/trusted'
 import { config, publicUrl } from '../backend/config'
 import { records } from '../features/features'
 import { placeNow } from '../features/places'
+import { isHearing } from '../news/told'
 import { wake } from '../news/wake'
 import { loadMe } from '../people/me'
 import { loadAll } from '../posts/forum'
@@ -33,11 +34,18 @@ function tellFetched(): void {
   navigator.serviceWorker.controller?.postMessage({ fetched })
 }
 
+/** Some browsers make the worker show every push. What this page hears and tells by itself is not said twice. */
+async function putAway(tag: string): Promise<void> {
+  const worker = await navigator.serviceWorker.ready
+  for (const notice of await worker.getNotifications({ tag })) notice.close()
+}
+
 if ('serviceWorker' in navigator) {
   navigator.serviceWorker.addEventListener('controllerchange', tellFetched)
   // Only the built page has a worker.
   if (import.meta.env.PROD) void startWorker()
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
+    if (data?.type === 'tavro-pushed' && isHearing()) void putAway(data.tag)
     // A tapped notice leads to what it tells of, in the window that is there.
     if (data?.type !== 'tavro-open') return
     uncover()

@@ -5,7 +5,7 @@
  * Secret: `PAYSTACK_SECRET_KEY`. The service sends its notices to this function, `…/functions/v1/tavro-pay`; that is set
  * at the service.
  */
-import { databaseOfServer } from '../_shared/caller.ts'
+import { databaseOfCaller, databaseOfServer, refusal } from '../_shared/caller.ts'
 import { type Ask, asking, forPages, Refusal } from '../_shared/pages.ts'
 
 interface Begun {
@@ -38,6 +38,8 @@ const forPayers = forPages({
       ...payment,
       currency: 'NGN',
       callback_url: site,
+      // "Cancel" at the service; the page then says that nothing was paid.
+      metadata: { cancel_action: `${site}?pay=${payment.reference}` },
     })
     return { authorization_url, reference: payment.reference }
   },
@@ -49,9 +51,10 @@ const forPayers = forPages({
 
 const askAsServer: Ask = (name, values) => asking(databaseOfServer())(name, values)
 
-Deno.serve((request) =>
-  request.headers.has('x-paystack-signature') ? hearNotice(request) : forPayers(request),
-)
+Deno.serve((request) => {
+  if (request.headers.has('x-paystack-signature')) return hearNotice(request)
+  return new URL(request.url).pathname.endsWith('/again') ? askAgain(request) : forPayers(request)
+})
 
 /** Passes on what the service itself says of a payment, whoever asks: nobody's word counts but its own. */
 async function confirm(reference: string): Promise<object> {
@@ -95,8 +98,18 @@ async function hearNotice(request: Request): Promise<Response> {
     // What the database refuses now it refuses always.
     if (error instanceof Refusal) return Response.json({ error: error.message })
     console.error(error)
+    await askAsServer('srv_payment_unheard', { p_reference: data.reference })
     return Response.json({}, { status: 500 })
   }
+}
+
+/** The database calls this a minute after the service could not be asked, rather than wait for its next notice. */
+async function askAgain(request: Request): Promise<Response> {
+  const { data, error } = await databaseOfCaller(request).rpc('srv_payments_due')
+  if (error) return refusal(error)
+  const asked = await Promise.allSettled((data as string[]).map(confirm))
+  for (const one of asked) if (one.status === 'rejected') console.error(one.reason)
+  return Response.json({ asked: asked.length })
 }
 
 async function isSigned(text: string, signature: string): Promise<boolean> {
@@ -117,6 +130,7 @@ async function askService<Answer>(path: string, body?: object): Promise<Answer> 
   })
   const { data, message } = await answer.json().catch(() => ({}))
   if (answer.ok) return data
-  if (!body && answer.status < 500) throw new Refusal(UNKNOWN)
+  // Any other answer, such as 401 or 429, says nothing of the payment: whoever asked asks again.
+  if (!body && [400, 404].includes(answer.status)) throw new Refusal(UNKNOWN)
   throw new Error(`The payment service answered ${answer.status}: ${message}`)
 }

@@ -15,6 +15,9 @@ interface Push {
   p256dh: string
   auth: string
   payload: object
+  urgent: boolean
+  /** How long the push service keeps it for a phone that is off. */
+  seconds: number
 }
 
 const vapidDetails = {
@@ -26,8 +29,6 @@ const vapidDetails = {
 /** Encrypting takes a millisecond each, and the hosted service gives a call two seconds of its processor. */
 const MOST = 1000
 const LONGEST = 60_000
-/** A phone that was off for longer hears nothing of it. In seconds. */
-const DAY = 86_400
 
 Deno.serve(async (request) => {
   const database = databaseOfCaller(request)
@@ -54,12 +55,12 @@ Deno.serve(async (request) => {
 
 type Outcome = 'sent' | 'gone' | 'failed'
 
-async function send({ endpoint, p256dh, auth, payload }: Push): Promise<Outcome> {
+async function send({ endpoint, p256dh, auth, payload, urgent, seconds }: Push): Promise<Outcome> {
   try {
     const { headers, body } = generateRequestDetails(
       { endpoint, keys: { p256dh, auth } },
       JSON.stringify(payload),
-      { vapidDetails, TTL: DAY },
+      { vapidDetails, TTL: seconds, urgency: urgent ? 'high' : 'normal' },
     )
     const answer = await fetch(endpoint, {
       method: 'POST',
