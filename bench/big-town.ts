@@ -55,8 +55,9 @@ const popular = `($1::int + 1 + floor(${POSTS} * power(random(), 2)))::int`
 const anyone = `(1 + floor(${MEMBERS} * random()))::int`
 
 const members = [
-  `insert into auth.users (id, email, email_confirmed_at)
-   select ${member('n')}, 'member' || n || '@big-town.example', now() from unnest($1::text[]) with ordinality one (name, n)`,
+  `insert into auth.users (id, aud, role, email, email_confirmed_at, raw_app_meta_data, raw_user_meta_data, created_at)
+   select ${member('n')}, 'authenticated', 'authenticated', 'member' || n || '@big-town.example', now(), '{}', '{}', now()
+   from unnest($1::text[]) with ordinality one (name, n)`,
   `insert into public.members (user_id, full_name, phone, date_of_birth, age_group, quarter)
    select ${member('n')}, name || ' ' || chr(65 + n::int % 26) || 'big', '+23480' || lpad(n::text, 8, '0'),
      date '1990-01-01' - n::int % 9000, 'Over 35', 'Soriba'

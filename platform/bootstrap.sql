@@ -62,11 +62,12 @@ end $$;
 create schema if not exists auth;
 grant usage on schema auth to anon, authenticated, service_role, postgres, supabase_auth_admin;
 
+-- Like the real ones, `users`, `identities` and `mfa_factors` fill in neither ids nor times.
 create table if not exists auth.users (
   instance_id                uuid,
-  id                         uuid primary key default gen_random_uuid(),
-  aud                        text default 'authenticated',
-  role                       text default 'authenticated',
+  id                         uuid primary key,
+  aud                        text,
+  role                       text,
   email                      text,
   encrypted_password         text,
   email_confirmed_at         timestamptz,
@@ -79,11 +80,11 @@ create table if not exists auth.users (
   email_change               text,
   email_change_sent_at       timestamptz,
   last_sign_in_at            timestamptz,
-  raw_app_meta_data          jsonb default '{}',
-  raw_user_meta_data         jsonb default '{}',
+  raw_app_meta_data          jsonb,
+  raw_user_meta_data         jsonb,
   is_super_admin             boolean,
-  created_at                 timestamptz default now(),
-  updated_at                 timestamptz default now(),
+  created_at                 timestamptz,
+  updated_at                 timestamptz,
   phone                      text unique,
   phone_confirmed_at         timestamptz,
   phone_change               text default '',
@@ -99,27 +100,27 @@ create table if not exists auth.users (
 create unique index if not exists users_email_key on auth.users (email) where not is_sso_user;
 
 create table if not exists auth.identities (
-  id              uuid primary key default gen_random_uuid(),
+  id              uuid primary key,
   provider_id     text not null,
   user_id         uuid not null references auth.users on delete cascade,
-  identity_data   jsonb not null default '{}',
+  identity_data   jsonb not null,
   provider        text not null,
   last_sign_in_at timestamptz,
-  created_at      timestamptz default now(),
-  updated_at      timestamptz default now(),
+  created_at      timestamptz,
+  updated_at      timestamptz,
   email           text generated always as (lower(identity_data ->> 'email')) stored,
   unique (provider_id, provider)
 );
 create index if not exists identities_user_id_idx on auth.identities (user_id);
 
 create table if not exists auth.mfa_factors (
-  id                 uuid primary key default gen_random_uuid(),
+  id                 uuid primary key,
   user_id            uuid not null references auth.users on delete cascade,
   friendly_name      text,
   factor_type        text not null check (factor_type in ('totp', 'phone', 'webauthn')),
   status             text not null check (status in ('unverified', 'verified')),
-  created_at         timestamptz not null default now(),
-  updated_at         timestamptz not null default now(),
+  created_at         timestamptz not null,
+  updated_at         timestamptz not null,
   secret             text,
   phone              text,
   last_challenged_at timestamptz

@@ -9,6 +9,8 @@ export interface Config {
   auth?: {
     additional_redirect_urls?: string[]
     email?: { otp_length?: number; otp_expiry?: number; template?: Record<string, Letter | undefined> }
+    /** How often one network address may do something in five minutes. */
+    rate_limit?: { sign_in_sign_ups?: number; token_verifications?: number; token_refresh?: number }
     captcha?: { enabled?: boolean; secret?: string }
   }
   functions?: Record<string, { verify_jwt?: boolean } | undefined>

@@ -108,7 +108,7 @@ describe('a project of SQL files', () => {
       insert into "storage"."buckets" ("id", "name") values ('faces', 'faces');`
     await write({
       'migrations/001_dump.sql': dump,
-      'seed.sql': `insert into auth.users (email) values ('a@b.example')`,
+      'seed.sql': `insert into auth.users (id) values (gen_random_uuid())`,
     })
     await applyMigrations(database, project, { seed: true })
     expect(await database.asService((query) => query('select count(*) from people'))).toEqual([{ count: 1 }])

@@ -67,8 +67,10 @@ select
   mail || '@arkelo.example', now(), now() - make_interval(days => joined), now(),
   '{"provider": "email", "providers": ["email"]}', '{}', '', '', '', ''
 from people;
-insert into auth.identities (provider_id, user_id, identity_data, provider)
-select id::text, id, jsonb_build_object('sub', id, 'email', email), 'email' from auth.users where email like '%@arkelo.example';
+insert into auth.identities (id, provider_id, user_id, identity_data, provider, created_at, updated_at)
+select
+  gen_random_uuid(), id::text, id, jsonb_build_object('sub', id, 'email', email), 'email', created_at, updated_at
+from auth.users where email like '%@arkelo.example';
 
 -- Everybody's birthday lies some days back; Bukola's is today.
 insert into members (

@@ -28,8 +28,8 @@ export async function enrol(query: Query, member: SignedIn, email: string, name:
   }
   const secret = new Secret({ size: 20 })
   const [factor] = await query<{ id: string }>(
-    `insert into auth.mfa_factors (user_id, friendly_name, factor_type, status, secret)
-     values ($1, $2, 'totp', 'unverified', $3) returning id`,
+    `insert into auth.mfa_factors (id, user_id, friendly_name, factor_type, status, secret, created_at, updated_at)
+     values (gen_random_uuid(), $1, $2, 'totp', 'unverified', $3, now(), now()) returning id`,
     [member.userId, name, secret.base32],
   )
   const uri = new TOTP({ secret, issuer, label: email }).toString()

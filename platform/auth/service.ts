@@ -22,7 +22,17 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   const captchaSecret = config.auth?.captcha?.enabled ? secretOf(config.auth.captcha.secret) : ''
   const { otp_length = 6, otp_expiry = 3600 } = config.auth?.email ?? {}
   const codes = new OneTimeCodes(settings.jwtSecret, otp_length, otp_expiry)
-  const mayCheckCode = limit(30, 5 * 60)
+  // Counted for each network address, as the hosted service does: a whole phone network may share one.
+  const {
+    sign_in_sign_ups = 30,
+    token_verifications = 30,
+    token_refresh = 150,
+  } = config.auth?.rate_limit ?? {}
+  const [askForCode, checkCode, renew] = [
+    limit(sign_in_sign_ups),
+    limit(token_verifications),
+    limit(token_refresh),
+  ]
 
   const app = new Hono<Env>()
 
@@ -36,7 +46,7 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   // The link of an e-mail. Programs that only look whether it leads somewhere must not use it up.
   app.get('/verify', async (c) => {
     if (c.req.method === 'HEAD') return c.body(null, 405)
-    limitChecks(c)
+    keepPace(c, checkCode)
     const { token = '', type = '', redirect_to } = c.req.query()
     const address = returnAddress(redirect_to, settings.siteUrl, config.auth?.additional_redirect_urls)
     const session = await signIn(token)
@@ -51,6 +61,7 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   })
 
   app.post('/otp', async (c) => {
+    keepPace(c, askForCode)
     const body = await read(c)
     const email = addressOf(body)
     if (captchaSecret)
@@ -83,7 +94,7 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   })
 
   app.post('/verify', async (c) => {
-    limitChecks(c)
+    keepPace(c, checkCode)
     const body = await read(c)
     const session = await signIn(codes.linkToken(addressOf(body), textOf(body, 'token').trim()))
     if (!session) throw new AuthError(403, 'otp_expired', 'Token has expired or is invalid')
@@ -91,6 +102,7 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   })
 
   app.post('/token', async (c) => {
+    keepPace(c, renew)
     if (c.req.query('grant_type') !== 'refresh_token') {
       throw new AuthError(400, 'unsupported_grant_type', 'unsupported_grant_type')
     }
@@ -142,7 +154,7 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   )
 
   app.post('/factors/:id/verify', async (c) => {
-    limitChecks(c)
+    keepPace(c, checkCode)
     const body = await read(c)
     const [challengeId, code] = [textOf(body, 'challenge_id'), textOf(body, 'code')]
     const session = await asMember(c, (query, member) =>
@@ -177,8 +189,8 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
     return database.asService(async (query) => run(query, await signedIn(query, c.var.caller)))
   }
 
-  function limitChecks(c: Context<Env>) {
-    if (settings.rateLimits && !mayCheckCode(c.env?.incoming?.socket?.remoteAddress ?? '')) {
+  function keepPace(c: Context<Env>, may: ReturnType<typeof limit>) {
+    if (settings.rateLimits && !may(c.env?.incoming?.socket?.remoteAddress ?? '')) {
       throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached')
     }
   }
@@ -236,7 +248,7 @@ function refusal(error: Error): AuthError {
   if ('code' in error && String(error.code).startsWith('22')) {
     return new AuthError(400, 'validation_failed', error.message)
   }
-  // With any other status, a page that renews its session signs the member out.
+  // After this status the client asks again.
   if (isAway(error))
     return new AuthError(503, 'unexpected_failure', 'The database cannot answer for a moment')
   return new AuthError(

@@ -63,15 +63,17 @@ export async function findOrCreateUser(query: Query, email: string, data: object
   if (known) return known
 
   const [made] = await query<{ id: string }>(
-    `insert into auth.users (email, raw_app_meta_data, raw_user_meta_data)
-     values ($1, '{"provider": "email", "providers": ["email"]}', $2)
+    `insert into auth.users (id, aud, role, email, raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
+     values (gen_random_uuid(), 'authenticated', 'authenticated', $1,
+       '{"provider": "email", "providers": ["email"]}', $2, now(), now())
      on conflict do nothing returning id`,
     [email, JSON.stringify(data)],
   )
   if (!made) return (await find())[0]!
   await query(
-    `insert into auth.identities (provider_id, user_id, provider, identity_data)
-     select id::text, id, 'email', jsonb_build_object('sub', id, 'email', email) from auth.users where id = $1`,
+    `insert into auth.identities (id, provider_id, user_id, provider, identity_data, created_at, updated_at)
+     select gen_random_uuid(), id::text, id, 'email', jsonb_build_object('sub', id, 'email', email), now(), now()
+     from auth.users where id = $1`,
     [made.id],
   )
   return { id: made.id, confirmed: false }

@@ -11,6 +11,21 @@ end $$;
 create trigger refuse_password before insert or update of encrypted_password on auth.users
   for each row when (new.encrypted_password <> '') execute function app.refuse_password();
 
+-- The hosted service takes more from strangers and members than the page ever sends. What a stranger sends along with
+-- somebody's address would travel in every token of that account, until none fits into a request. And whoever follows
+-- a letter about a changed address would sit in the account of the member who asked for the change.
+create function app.refuse_account_change() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if new.email_change <> '' then
+    raise exception 'The address of an account stays as it is.';
+  end if;
+  raise exception 'Too much was sent along with the address.';
+end $$;
+create trigger refuse_account_change before insert or update of raw_user_meta_data, email_change on auth.users
+  for each row when (new.email_change <> '' or length(new.raw_user_meta_data::text) > 1000)
+  execute function app.refuse_account_change();
+
 -- What everyone sees of a member.
 create table public.profiles (
   id           uuid primary key references auth.users on delete cascade,

@@ -36,7 +36,7 @@ test('sign-in links lead to the site’s own address alone', () => {
 
 test('nobody can put a password on an account', async () => {
   const [account] = await town.sql<{ id: string; encrypted_password: string }>(
-    "insert into auth.users (email, encrypted_password) values ('first@arkelo.test', 'hash') returning *",
+    "insert into auth.users (id, encrypted_password) values (gen_random_uuid(), 'hash') returning *",
   )
   const [later] = await town.sql<{ encrypted_password: string }>(
     "update auth.users set encrypted_password = 'hash' where id = $1 returning *",
@@ -45,11 +45,29 @@ test('nobody can put a password on an account', async () => {
   expect([account!.encrypted_password, later!.encrypted_password]).toEqual(['', ''])
 })
 
+test.each([
+  [
+    'raw_user_meta_data',
+    `jsonb_build_object('a', repeat('x', 1000))`,
+    'Too much was sent along with the address.',
+  ],
+  ['email_change', `'other@arkelo.test'`, 'The address of an account stays as it is.'],
+])('nobody can change what an account holds: %s', async (column, value, refusal) => {
+  const insert = `insert into auth.users (id, ${column}) values (gen_random_uuid(), ${value})`
+  await expect(town.sql(insert)).rejects.toThrow(refusal)
+  const { id } = await town.member()
+  await expect(town.sql(`update auth.users set ${column} = ${value} where id = $1`, [id])).rejects.toThrow(
+    refusal,
+  )
+})
+
 describe('joining', () => {
   const details = `insert into members (user_id, full_name, phone, date_of_birth, age_group, quarter)
     values ($1, $2, '+2348012345678', $3, 'Over 35', 'Ferun')`
   const account = async () => {
-    const [row] = await town.sql<{ id: string }>('insert into auth.users default values returning id')
+    const [row] = await town.sql<{ id: string }>(
+      'insert into auth.users (id) values (gen_random_uuid()) returning id',
+    )
     return row!.id
   }
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { GIVE_AUTHENTICATOR } from '../support/members.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
 let town: Town
@@ -314,10 +315,7 @@ test('a full role needs an authenticator', async () => {
   const grant = () =>
     control(owner, 'grant_full', { user_id: id, administrator: true, confirm_full_access: true })
   expect(await grant()).toMatch('two-step login first')
-  await town.sql(
-    `insert into auth.mfa_factors (user_id, factor_type, status, secret) values ($1, 'totp', 'verified', 'x')`,
-    [id],
-  )
+  await town.sql(GIVE_AUTHENTICATOR, [id])
   expect(await grant()).toBeNull()
   expect(await control(owner, 'full_roles')).toContainEqual(
     expect.objectContaining({ user_id: id, administrator: true, owner: false }),

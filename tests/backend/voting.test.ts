@@ -89,7 +89,9 @@ test('a vote counts once and stays; the same one sent again is no mistake', asyn
   )
   expect((await does('asker', act('read'))).poll).toMatchObject({ my_vote: null, total: 1 })
 
-  const [gone] = await town.sql<{ id: string }>('insert into auth.users default values returning id')
+  const [gone] = await town.sql<{ id: string }>(
+    'insert into auth.users (id) values (gen_random_uuid()) returning id',
+  )
   await town.sql(`insert into app.voting_votes values ('${poll}', '${gone!.id}', 1)`)
   expect((await does('asker', act('read'))).poll).toMatchObject({ total: 2 })
   await town.sql(`delete from auth.users where id = '${gone!.id}'`)

@@ -72,8 +72,10 @@ export async function makeMember(town: Town, person: Person = {}): Promise<Membe
 
   const id = await town.ground.database.asService(async (query) => {
     const [account] = await query<{ id: string }>(
-      `insert into auth.users (email, email_confirmed_at, raw_app_meta_data)
-       values ($1, now(), '{"provider": "email", "providers": ["email"]}') returning id`,
+      `insert into auth.users (id, aud, role, email, email_confirmed_at, raw_app_meta_data, raw_user_meta_data,
+         created_at, updated_at)
+       values (gen_random_uuid(), 'authenticated', 'authenticated', $1, now(),
+         '{"provider": "email", "providers": ["email"]}', '{}', now(), now()) returning id`,
       [email],
     )
     const id = account!.id
@@ -99,15 +101,17 @@ export async function makeMember(town: Town, person: Person = {}): Promise<Membe
   return { id, email, name, fullName, signIn: () => signIn(town, id, moderator || owner) }
 }
 
+/** The account `$1` has an authenticator app. */
+export const GIVE_AUTHENTICATOR = `
+  insert into auth.mfa_factors (id, user_id, friendly_name, factor_type, status, secret, created_at, updated_at)
+  values (gen_random_uuid(), $1, 'Tavro Arkelo', 'totp', 'verified', 'JBSWY3DPEHPK3PXP', now(), now())
+  on conflict do nothing`
+
 function signIn({ ground: { database, settings } }: Town, id: string, secondStep: boolean): Promise<Session> {
   return database.asService(async (query) => {
     const session = await openSession(query, settings, id)
     if (!secondStep) return session
-    await query(
-      `insert into auth.mfa_factors (user_id, friendly_name, factor_type, status, secret)
-       values ($1, 'Tavro Arkelo', 'totp', 'verified', 'JBSWY3DPEHPK3PXP') on conflict do nothing`,
-      [id],
-    )
+    await query(GIVE_AUTHENTICATOR, [id])
     const [raised] = await query<{ id: string }>(
       `update auth.sessions set aal = 'aal2'
        where id = (select session_id from auth.refresh_tokens where token = $1) returning id`,

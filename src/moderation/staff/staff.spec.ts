@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { GIVE_AUTHENTICATOR } from '../../../tests/support/members.ts'
 import { setUpTwoSteps } from '../../../tests/support/sign-in.ts'
 import { expect, type Member, test } from '../../../tests/support/town.ts'
 
@@ -160,10 +161,7 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   faults.expect(/status of 400 .*tav_staff_work/)
   const trusted = await town.member({ firstName: 'Trusted' })
   // Signs in with an authenticator, as moderators must.
-  await town.sql(
-    `insert into auth.mfa_factors (user_id, factor_type, status, secret) values ($1, 'totp', 'verified', 'JBSWY3DPEHPK3PXP')`,
-    [trusted.id],
-  )
+  await town.sql(GIVE_AUTHENTICATOR, [trusted.id])
   const page = await memberPage(await town.member({ owner: true }))
   await page.goto('/#staff')
   await page.getByLabel('Find a member for full access').fill('trusted')
