@@ -155,8 +155,10 @@ export class Link {
   }
 
   private offer(): void {
-    const peer = this.peer ?? this.open(crypto.randomUUID())
     const { own, theirs } = this.ends
+    // A connection that has lost its last line never comes up again: the next track gets another one.
+    if (!own.size && !theirs.size) return this.close()
+    const peer = this.peer ?? this.open(crypto.randomUUID())
     const link = this.id
     this.isAsking = true
     clearTimeout(this.impatience)

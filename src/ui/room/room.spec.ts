@@ -153,6 +153,19 @@ test('nobody sends what was not granted, and a right that is taken back stops th
   expect(await bola.evaluate(() => window.room.me.tracks)).toEqual([])
 })
 
+test('whoever speaks again is heard again at once', async ({ town, visitorPage }) => {
+  const room = await openRoom(town, visitorPage)
+  const pages = [await room.enter('ada'), await room.enter('bola')]
+  for (const speaker of [...pages, ...pages]) {
+    const listener = pages.find((page) => page !== speaker)!
+    await speaker.evaluate(async () => window.room.publish(await rooms.openMicrophone()))
+    const comes = () => window.room.others[0]!.tracks.some(({ media }) => media)
+    await listener.waitForFunction(comes, null, { timeout: 5000 })
+    await speaker.evaluate(() => (window.room.me.tracks[0] as RoomModule.OwnTrack).stop())
+    await listener.waitForFunction(() => !window.room.others[0]!.tracks.length)
+  }
+})
+
 test('a room tells why it is over, and says nothing when the page leaves', async ({ town, visitorPage }) => {
   const room = await openRoom(town, visitorPage)
   const watching = await room.enter('watching')
