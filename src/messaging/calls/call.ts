@@ -11,6 +11,7 @@ import {
   prepareRoom,
   Room,
   stopAll,
+  whyNoRoom,
 } from '../../ui/room/room'
 import { startSound } from '../../ui/sound'
 import { toast } from '../../ui/toast'
@@ -20,7 +21,7 @@ import { type Call, now } from './now'
 import { ring, stopRinging } from './ring'
 import { endsCall, type Info, isAlone, isOver, recordingOf } from './rules'
 import { closeScreen, drawScreen } from './screen'
-import { lookAgain } from './watch'
+import { isTaken, lookAgain, ringIfCalled } from './watch'
 
 const CONNECTED = 'Connected · private call'
 const LEFT = 'A participant left the call.'
@@ -57,6 +58,7 @@ export async function call(thread: string, name: string, audioOnly = false): Pro
 
 /** Answers the call whose card is shown, with the microphone alone unless the member chose the camera too. */
 export async function answer(id: string, name: string, camera: boolean): Promise<void> {
+  if (now.call && !isTaken()) end(now.call, '')
   if (!isFree()) return
   hideCard()
   const own = begin({ name, audioOnly: !camera })
@@ -78,6 +80,8 @@ export function end(own: Call, message = 'Call ended.', isClosing = false): void
   now.call = null
   clearTimeout(own.timer)
   stopRinging()
+  // Whoever calls meanwhile rings anew.
+  hideCard()
   // What was recorded is offered for saving.
   void own.recording?.stop()
   own.room?.leave()
@@ -116,7 +120,7 @@ function isFree(): boolean {
         ? 'Leave your Tavro Live session before starting a private call.'
         : now.call
           ? 'Finish your current call first.'
-          : ''
+          : whyNoRoom()
   if (reason) toast(reason)
   return !reason
 }
@@ -266,7 +270,11 @@ export const follow = merged(async () => {
     own.failedSince = 0
     if (info.status === 'declined') end(own, 'The call was declined.')
     if (info.status === 'ended') end(own, 'Call ended or no answer.')
-    if (own.room?.state === 'in' && !own.room.others.length && isAlone(info)) say(own, LEFT)
+    if (own.room?.state === 'in' && !own.room.others.length && isAlone(info)) {
+      say(own, LEFT)
+      // Whoever has hung up may call back.
+      await ringIfCalled()
+    }
     if (info.status === 'accepted') void attempt(own, '', 'Could not connect.', () => join(own))
   } catch (error) {
     if (own.over) return undefined

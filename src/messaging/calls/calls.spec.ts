@@ -118,6 +118,32 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await expectAllOff(adas)
 })
 
+test('whoever hangs up can call back, and the empty call makes way', async ({ town, memberPage }) => {
+  const { ada, chat, adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  await hears(adas)
+  await press(bolas, 'End call')
+  await expect(adas.getByText('A participant left the call.')).toBeVisible()
+  await bolas.goto(`/#tav-chat-direct-${chat}`)
+  await press(bolas, 'Voice call Ada O.')
+  await expect(card(adas)).toContainText('Bola O.', { timeout: 3000 })
+  await press(adas, 'Answer call')
+  await Promise.all([hears(adas), hears(bolas)])
+  expect(await devicesOn(adas)).toEqual(['audio'])
+  const open = await town.sql(`select from app.calls where caller_id = $1 and ended_at is null`, [ada.id])
+  expect(open).toHaveLength(0)
+})
+
+test('a browser without calls says so before anybody is rung', async ({ town, memberPage }) => {
+  const { chat, adas, bolas } = await friends(town, memberPage)
+  await bolas.addInitScript(() => Reflect.deleteProperty(window, 'RTCPeerConnection'))
+  await bolas.goto(`/?old#tav-chat-direct-${chat}`)
+  await press(bolas, 'Voice call Ada O.')
+  await expect(bolas.getByText(/This browser cannot connect calls/)).toBeVisible()
+  await expect(card(adas)).toHaveCount(0)
+})
+
 test('a video call is recorded once both have agreed, with both voices', async ({ town, memberPage }) => {
   const { adas, bolas } = await friends(town, memberPage)
   await press(adas, 'Video call Bola O.')

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import { Refusal } from '../../core/backend/call'
 import { profileComplete } from '../../core/people/rights'
 import { icon } from '../../ui/icon'
-import { type OwnTrack, openMicrophone, Room } from '../../ui/room/room'
+import { type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
 import { toast } from '../../ui/toast'
 import { passTo, roomCall } from './data'
@@ -29,6 +29,7 @@ export async function joinVoice(slug: string, name: string): Promise<void> {
   }
   if (!profileComplete()) return toast('Sign in and finish your profile to use voice calls.')
   if (window.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
+  if (whyNoRoom()) return toast(whyNoRoom())
 
   // One that is still being set up gives way.
   leaveVoice(true)

@@ -67,6 +67,12 @@ export interface Sending {
   oneSize?: boolean
 }
 
+/** Why this browser enters no room; empty in one that does. Say it before anybody is rung. */
+export const whyNoRoom = () =>
+  'RTCPeerConnection' in window
+    ? ''
+    : 'This browser cannot connect calls and classes. Open Tavro in an up-to-date Chrome, Safari or Firefox.'
+
 /** Fetches the code while a call still rings or a class is about to begin, by where such a page most likely finds its rooms. */
 export function prepareRoom(): void {
   const isHere = /^(localhost|127\.0\.0\.1)$/.test(location.hostname)
@@ -91,6 +97,7 @@ export class Room {
 
   /** Says whether the page is inside; false when it has left meanwhile. Fails when the room refuses or cannot be reached. */
   async enter(pass: Pass): Promise<boolean> {
+    if (whyNoRoom()) throw new DOMException(whyNoRoom(), 'NotSupportedError')
     const { connect } = await (standsIn(pass) ? import('./direct') : import('./hosted')).catch(() => {
       throw new DOMException(
         'The video player could not load. Check your connection and try again.',
