@@ -55,6 +55,8 @@ export interface Settings {
   jwtSecret: string
   anonKey: string
   serviceKey: string
+  /** Both keys are tokens, as those of older projects. */
+  oldKeys: boolean
   /** What server functions alone may read. */
   secrets: Record<string, string | undefined>
   /** Schemas whose tables and functions the page may name; the first is the default. */

@@ -18,7 +18,7 @@ import { setUpProject } from './project.ts'
 import { changeFeed } from './realtime/feed.ts'
 import { ROOMS, roomServer } from './rooms/server.ts'
 import { builtSite, livingSite } from './site.ts'
-import { callerOf, projectKeys } from './tokens.ts'
+import { callerOf, oldProjectKeys, projectKeys } from './tokens.ts'
 
 export interface TownOptions {
   /** 0 takes any free port. */
@@ -38,6 +38,8 @@ export interface TownOptions {
   /** Signs every token. Without one the town makes its own and keeps it with its data. */
   jwtSecret?: string
   rateLimits?: boolean
+  /** Gives the town the keys of an older project. */
+  oldKeys?: boolean
   /** Folder of the built page, `sources` for the page as it is being written, or nothing for a backend alone. */
   site?: string
   /** Secrets of the server functions, beside those in `functions/.env`. */
@@ -100,7 +102,8 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
       siteUrl: site.url,
       jwtSecret,
       secrets: await secretsOf(place, options.secrets),
-      ...(await projectKeys(jwtSecret, visitorRole)),
+      ...(options.oldKeys ? await oldProjectKeys(jwtSecret, visitorRole) : projectKeys(jwtSecret)),
+      oldKeys: options.oldKeys ?? false,
       schemas: options.schemas ?? ['public'],
       visitorRole,
       maxRows: options.maxRows ?? readConfig(project).api?.max_rows ?? 1000,

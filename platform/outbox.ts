@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import { currentCode } from './auth/factors.ts'
 import type { Ground } from './ground.ts'
 import { escapeHtml, plainText } from './text.ts'
-import { shownToken } from './tokens.ts'
+import { bearerOf } from './tokens.ts'
 
 export interface Letter {
   to: string
@@ -64,7 +64,7 @@ export function openOutbox({ database, settings, caller }: Ground) {
 
   // Server functions hand their e-mails in here, as they would to a mail service.
   service.post('/outbox', async (c) => {
-    const sender = await caller(shownToken(c.req.raw.headers) ?? '').catch(() => undefined)
+    const sender = await caller(bearerOf(c.req.raw.headers) ?? '').catch(() => undefined)
     if (sender?.role !== 'service_role') return c.json({ message: 'Only the service key sends e-mails' }, 401)
 
     const { to, subject, text, html } = await c.req.json().catch(() => ({}))

@@ -19,7 +19,12 @@ const jwtSecret = 'a secret of the tests alone, long enough'
 let town: Town
 beforeAll(async () => {
   const project = join(import.meta.dirname, 'fixtures')
-  town = await startTown({ project, jwtSecret, secrets: { ECHO_SECRET: 'told to functions alone' } })
+  town = await startTown({
+    project,
+    jwtSecret,
+    oldKeys: true,
+    secrets: { ECHO_SECRET: 'told to functions alone' },
+  })
 })
 afterAll(() => town.close())
 
@@ -238,7 +243,7 @@ test('while the database is away every service answers 503', async () => {
   const ask = (path: string, body?: object | string, type = 'application/json') =>
     fetch(other.backendUrl + path, {
       method: body ? 'POST' : 'GET',
-      headers: { apikey: other.anonKey, authorization: `Bearer ${other.serviceKey}`, 'content-type': type },
+      headers: { apikey: other.serviceKey, 'content-type': type },
       body: typeof body === 'object' ? JSON.stringify(body) : body,
     })
   const answers = await Promise.all([

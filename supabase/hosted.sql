@@ -3,14 +3,14 @@
 --
 -- Before it, put these into the vault, each once:
 --   select vault.create_secret('https://<project>.supabase.co', 'project_url');
---   select vault.create_secret('<service key>', 'service_key');
+--   select vault.create_secret('<secret key>', 'service_key');             -- sb_secret_…
 --   select vault.create_secret('https://<the site>/', 'site_url');            -- for links in e-mails
 --   select vault.create_secret('<key of the mail service>', 'resend_api_key');
 -- The owner of the site is named later, once they have signed in:
 --   select app.set_owner(id) from auth.users where email = '<address>';
 
 create extension if not exists pg_cron;
-create extension if not exists pg_net;
+create extension if not exists pg_net with schema extensions;
 
 -- Calls a server function; nobody waits for its answer. Without address and key nothing is called, and what waits in
 -- an outbox goes on waiting.
@@ -19,8 +19,7 @@ language sql security definer set search_path = '' as $$
   select net.http_post(
     url := address.decrypted_secret || '/functions/v1/' || p_name,
     body := '{}'::jsonb,
-    headers := jsonb_build_object(
-      'content-type', 'application/json', 'authorization', 'Bearer ' || service_key.decrypted_secret),
+    headers := jsonb_build_object('content-type', 'application/json', 'apikey', service_key.decrypted_secret),
     -- A sender that has much to do takes a minute, and whoever hangs up might end it.
     timeout_milliseconds := 90000
   )

@@ -7,7 +7,7 @@ import { Hono } from 'hono'
 import { WebSocket } from 'ws'
 import { readConfig } from '../config.ts'
 import type { Ground } from '../ground.ts'
-import { shownToken } from '../tokens.ts'
+import { bearerOf } from '../tokens.ts'
 
 type Handler = (request: Request) => Response | Promise<Response>
 
@@ -22,12 +22,16 @@ interface Loaded {
  * runs, bundled at its first call and again when one of its sources has changed.
  */
 export function functionService(ground: Ground) {
-  const { project, secrets, backendUrl, anonKey, serviceKey } = ground.settings
+  const { project, secrets, backendUrl, anonKey, serviceKey, oldKeys } = ground.settings
   const env = {
     ...secrets,
     SUPABASE_URL: backendUrl,
-    SUPABASE_ANON_KEY: anonKey,
-    SUPABASE_SERVICE_ROLE_KEY: serviceKey,
+    ...(oldKeys
+      ? { SUPABASE_ANON_KEY: anonKey, SUPABASE_SERVICE_ROLE_KEY: serviceKey }
+      : {
+          SUPABASE_PUBLISHABLE_KEYS: JSON.stringify({ default: anonKey }),
+          SUPABASE_SECRET_KEYS: JSON.stringify({ default: serviceKey }),
+        }),
   }
   const loaded = new Map<string, Promise<Loaded>>()
 
@@ -49,9 +53,9 @@ export function functionService(ground: Ground) {
     }
     const open = req.method === 'OPTIONS' || readConfig(project).functions?.[name]?.verify_jwt === false
     if (!open) {
-      const token = shownToken(req.raw.headers)
+      const token = bearerOf(req.raw.headers)
       if (!token) return Response.json({ msg: 'Error: Missing authorization header' }, { status: 401 })
-      const valid = await ground.caller(token).catch(() => undefined)
+      const valid = !token.startsWith('sb_') && (await ground.caller(token).catch(() => undefined))
       if (!valid) return Response.json({ msg: 'Invalid JWT' }, { status: 401 })
     }
     try {

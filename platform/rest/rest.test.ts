@@ -25,7 +25,7 @@ let close: () => void
 beforeAll(async () => {
   database = await openDatabase({ dataDir: 'memory' })
   await applyMigrations(database, join(import.meta.dirname, 'fixtures'))
-  const keys = await projectKeys(jwtSecret)
+  const keys = projectKeys(jwtSecret)
   key = keys.anonKey
   const settings = { schemas: ['public'], visitorRole: 'anon', maxRows: 3, jwtSecret, ...keys }
   const ground = {

@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono'
 import { type Caller, type Ground, TokenError } from '../ground.ts'
+import { shownToken } from '../tokens.ts'
 import { type Catalogue, catalogueOf, type Table } from './catalogue.ts'
 import { asRestError, mayBeOutdated, notOneRow, RestError } from './errors.ts'
 import { parseNames, parseQuery, type Read } from './parse.ts'
@@ -59,8 +60,8 @@ export function restService(ground: Ground): Hono {
 }
 
 async function callerOf({ caller, settings }: Ground, c: Context): Promise<Caller> {
-  const token = c.req.header('authorization')?.replace(/^bearer\s+/i, '') || c.req.header('apikey')
-  if (!token) return { role: settings.visitorRole, claims: { role: settings.visitorRole } }
+  const token = shownToken(c.req.raw.headers)
+  if (token === undefined) return { role: settings.visitorRole, claims: { role: settings.visitorRole } }
   try {
     return await caller(token)
   } catch (error) {

@@ -15,6 +15,9 @@ begin
   perform app.keep_pace('kilobytes', 500000, '1 minute', kilobytes, owner);
   perform app.keep_pace('kilobytes', 5000000, '1 day', kilobytes, owner);
   return null;
+exception when raise_exception then
+  -- The file service tells a member why only when a right is missing.
+  raise insufficient_privilege using message = sqlerrm;
 end $$;
 create trigger keep_files_pace after insert on storage.objects
   for each row execute function app.keep_files_pace();

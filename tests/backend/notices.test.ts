@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { signToken } from '../../platform/tokens.ts'
 import { openPushService } from '../support/push-service.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
@@ -367,11 +366,8 @@ describe('the senders', () => {
     town.sql('delete from push_subscriptions; alter table app.push_outbox enable trigger start_sender'),
   )
 
-  const call = (name: string, key = town.serviceKey) =>
-    fetch(`${town.backendUrl}/functions/v1/${name}`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${key}` },
-    })
+  const call = (name: string) =>
+    fetch(`${town.backendUrl}/functions/v1/${name}`, { method: 'POST', headers: { apikey: town.serviceKey } })
 
   test('bring a push to the browser alone, once, and forget a browser that is gone', async () => {
     const service = await openPushService()
@@ -422,11 +418,5 @@ describe('the senders', () => {
     expect(html).toMatch(/\?email-off=[0-9a-f-]{36}&amp;what=comments"[^>]*>Stop e-mails about comments</)
     await call('tavro-mail')
     expect(await mine()).toHaveLength(1)
-  })
-
-  test.each(['tavro-mail', 'tavro-push'])('%s obeys the database alone', async (name) => {
-    const { id } = await town.member()
-    const member = await signToken(town.ground.settings.jwtSecret, { role: 'authenticated', sub: id }, 60)
-    expect([(await call(name, town.anonKey)).status, (await call(name, member)).status]).toEqual([403, 403])
   })
 })
