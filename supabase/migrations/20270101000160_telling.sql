@@ -36,8 +36,9 @@ end $$;
 -- Pages do not ask again and again whether a message, a call or an invitation has come. Whatever writes one says
 -- app.tell(array[receiver], 'chat'), and the receiver's open pages ask then.
 
--- One row a member, heard through the change feed. It counts how often each topic was told, so that a page that was
--- away learns what it missed. A deleted row tells everybody its key, which is a random one.
+-- One row a member, heard through the change feed. It holds a mark for each topic, another one with every telling, so
+-- that a page that was away learns what it missed. Counts would repeat themselves once the database was put back to an
+-- earlier hour. A deleted row tells everybody its key, which is a random one.
 create table public.tav_told (
   id        uuid primary key default gen_random_uuid(),
   member_id uuid not null unique references auth.users on delete cascade,
@@ -81,11 +82,8 @@ begin
     group by u.id order by u.id
   )
   insert into tav_told as told (member_id, topics)
-  select id, (select jsonb_object_agg(topic, 1) from unnest(topics) topic) from news
-  on conflict (member_id) do update set topics = told.topics || (
-    select jsonb_object_agg(topic, coalesce((told.topics ->> topic)::int, 0) + 1)
-    from jsonb_object_keys(excluded.topics) topic
-  );
+  select id, (select jsonb_object_agg(topic, random()) from unnest(topics) topic) from news
+  on conflict (member_id) do update set topics = told.topics || excluded.topics;
   return null;
 end $$;
 create constraint trigger tell_pages after insert on app.tellings

@@ -79,6 +79,24 @@ test('in the background a page asks only what cannot wait, and the rest when it 
   await untilAsked('call, just now', 'chat, just now')
 })
 
+test('after the database was put back to an earlier hour an open page goes on hearing', async () => {
+  const [earlier] = await town.sql<{ topics: object }>('select topics from tav_told where member_id = $1', [
+    ada,
+  ])
+  for (let times = 0; times < 2; times++) {
+    await tell('call', ada)
+    await untilAsked('call, just now')
+    asked.splice(0)
+  }
+  await town.ground.database.asService(async (query) => {
+    // A backup is loaded without a word to anybody.
+    await query('set local session_replication_role = replica')
+    await query('update tav_told set topics = $2 where member_id = $1', [ada, earlier!.topics])
+  })
+  await tell('call', ada)
+  await untilAsked('call, just now')
+})
+
 test('without the change feed a page hears as soon as its most urgent topic wants', async () => {
   const end = whenTold('groups', asks('groups'), 100)
   await untilAsked('groups')

@@ -36,7 +36,7 @@ const patience = () => new Promise<never>((_, giveUp) => setTimeout(giveUp, 20_0
  * the last answer and looks for news every three seconds while the table is on screen.
  *
  * At most one action and one look are on their way. An answer counts only for the member and the visit it was
- * asked for: leaving, joining and another member signing in each begin a new visit.
+ * asked for: each action, leaving and another member signing in begin a new visit.
  */
 export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   let held: Room | null = null
@@ -64,7 +64,8 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
       if (room.busy) return null
       room.note = ''
       if (!mayPlayOnline()) return tell({ error: wiring.register })
-      if (['create', 'public', 'join'].includes(action)) beginVisit()
+      // What a look that is still on its way brings may be older than this answer.
+      beginVisit()
       const stillWanted = sameVisit()
       room.busy = true
       wiring.draw()
@@ -90,7 +91,8 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
         const before: Room = held
         const isBack = room.note === NO_ANSWER
         if (isBack) room.note = ''
-        if (answer.room.version <= before.version) return isBack ? wiring.draw() : undefined
+        // Any other version is news, also a lower one: the database may have been put back.
+        if (answer.room.version === before.version) return isBack ? wiring.draw() : undefined
         take(answer.room)
         wiring.moved?.(answer.room, before)
         wiring.draw()
@@ -132,8 +134,6 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   }
 
   function take(answer: Room) {
-    // Another player's later move may have arrived while this answer was on its way.
-    if (held?.code === answer.code && answer.version < held.version) return
     held = answer
     remember(answer.code)
   }
