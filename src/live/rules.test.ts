@@ -1,6 +1,6 @@
-import { expect, it, test } from 'vitest'
+import { expect, it, test, vi } from 'vitest'
 import { HOUR } from '../lib/time'
-import { pastClasses, toSession, yourMeetings, youtubeId } from './rules'
+import { fromField, pastClasses, toField, toSession, yourMeetings, youtubeId } from './rules'
 
 const row = { id: 'a', host_id: 'host', title: 'Cocoa', status: 'scheduled' }
 
@@ -43,4 +43,16 @@ test.each([
   ['not a link', ''],
 ])('the video behind "%s"', (link, id) => {
   expect(youtubeId(link)).toBe(id)
+})
+
+test.each([
+  ['Europe/London', '2026-10-25T00:30Z', '2026-10-25T01:30Z'],
+  ['America/New_York', '2026-11-01T05:30Z', '2026-11-01T06:30Z'],
+])('both hours that the clocks of %s repeat stay as they are when a session is edited', (zone, ...hours) => {
+  vi.stubEnv('TZ', zone)
+  const [first, second] = hours.map((hour) => Date.parse(hour)) as [number, number]
+  expect(toField(first)).toBe(toField(second))
+  for (const hour of [first, second]) expect(fromField(toField(hour), hour)).toBe(hour)
+  expect(fromField('2026-12-05T18:30', second)).toBe(new Date(2026, 11, 5, 18, 30).getTime())
+  vi.unstubAllEnvs()
 })

@@ -1,5 +1,5 @@
 import type { MemberId } from '../core/state'
-import { HOUR, ms } from '../lib/time'
+import { HOUR, MINUTE, ms } from '../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST = { title: 120, description: 1000, summary: 2000 }
@@ -45,6 +45,13 @@ export const toSession = (row: any): LiveSession => ({
   recording: Boolean(row.recording),
   mode: row.mode === 'meeting' ? 'meeting' : 'class',
 })
+
+/** A moment as a form's field shows it, on the device's own clock: `2026-12-05T18:30`. */
+export const toField = (time: number) =>
+  new Date(time - new Date(time).getTimezoneOffset() * MINUTE).toISOString().slice(0, 16)
+
+/** Back again. What nobody changed stays as it was: an hour that the clocks repeat in autumn reads the same twice. */
+export const fromField = (field: string, before: number) => (field === toField(before) ? before : ms(field))
 
 /** It runs in the site's own room, or will within the hour. */
 export const isDue = ({ status, stream, startsAt }: LiveSession, now = Date.now()) =>

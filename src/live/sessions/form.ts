@@ -6,13 +6,13 @@ import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { DAY, MINUTE, ms } from '../../lib/time'
+import { DAY } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { field, optionsOf } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { canCreateLive, loadSessions, refreshHostAccess, sessionNamed, startAccess } from '../record'
-import { isVideoId, type LiveSession, LONGEST, youtubeId } from '../rules'
+import { fromField, isVideoId, type LiveSession, LONGEST, toField, youtubeId } from '../rules'
 
 // One form plans a session, changes one, or begins one at once.
 
@@ -27,6 +27,8 @@ interface Plan {
   about: string
   /** On the device's own clock: `2026-12-05T18:30`. */
   when: string
+  /** When it begins so far. */
+  startsAt: number
   stream: string
   mode: string
   link: string
@@ -37,9 +39,6 @@ let problem = ''
 /** The field that the problem is about. */
 let wrong = ''
 let saving = false
-
-const localTime = (time: number) =>
-  new Date(time - new Date(time).getTimezoneOffset() * MINUTE).toISOString().slice(0, 16)
 
 const NEEDS_APPROVAL = 'Ask a moderator to approve this session first. Each approval is for one session.'
 const NOT_YET = 'Ask a moderator to approve this live session first.'
@@ -60,13 +59,15 @@ async function begin(now: boolean, refusal: string): Promise<void> {
 }
 
 export function openForm(session: LiveSession | null, message = '', now = false): void {
+  const startsAt = session?.startsAt ?? Date.now() + DAY
   keepDraft(DRAFT, {
     id: session?.id ?? crypto.randomUUID(),
     isNew: !session,
     now,
     title: session?.title ?? startAccess()?.topic ?? '',
     about: session?.description ?? '',
-    when: localTime(session?.startsAt ?? Date.now() + DAY),
+    startsAt,
+    when: toField(startsAt),
     stream: session?.stream ?? 'livekit',
     mode: session?.mode ?? 'class',
     link: session?.youtubeId ? `https://www.youtube.com/live/${session.youtubeId}` : '',
@@ -227,7 +228,7 @@ async function save(event: Event): Promise<void> {
   }
 }
 
-const startOf = ({ now, when }: Plan) => (now ? Date.now() : ms(when))
+const startOf = ({ now, when, startsAt }: Plan) => (now ? Date.now() : fromField(when, startsAt))
 /** The recording's id; null for none. */
 const videoOf = ({ now, link }: Plan) => (now || !link.trim() ? null : youtubeId(link))
 
