@@ -51,12 +51,12 @@ select cron.schedule('ask-payments', '* * * * *',
   $$select app.call_server('tavro-pay/again') where exists (select from app.payments where ask_at <= now())$$);
 
 -- Times are in UTC, an hour behind Nigeria: the night's work begins when the day there has ended. Each job looks at
--- the date itself and does nothing on the wrong one. A job whose feature is not installed is left out.
+-- the date itself, does what is due, and catches up on nights that were missed. A job whose feature is not installed is left out.
 select cron.schedule(name, schedule, format('select app.%I()', job))
 from (values
   ('monthly-winners', '5 23 * * *', 'job_monthly_winners'),
   ('flag-points', '30 23 * * *', 'job_flag_points'),
   ('forget-bank-details', '45 23 * * *', 'job_forget_bank_details'),
-  ('referral-week', '0 23 * * 0', 'job_referral_week')
+  ('referral-week', '0 23 * * *', 'job_referral_week')
 ) as jobs (name, schedule, job)
 where to_regproc('app.' || job) is not null;

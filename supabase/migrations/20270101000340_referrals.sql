@@ -179,23 +179,29 @@ end $$;
 
 -- Results ---------------------------------------------------------------------------------------------------
 
--- At midnight between Sunday and Monday in Nigeria, or later: it looks at the last whole week, once.
+-- Every night at midnight in Nigeria: each whole week gets its result once, also when nights were missed.
 create function app.job_referral_week(p_now timestamptz default now()) returns void
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   last_week date := app.week_of(app.lagos_day(p_now)) - 7;
+  first_week date := least(
+    last_week, (select min(week_start) from referral_weeks),
+    (select app.week_of(app.lagos_day(min(created_at))) from referrals));
+  open_week date;
   best record;
 begin
-  if exists (select from referral_weeks where week_start = last_week) then
-    return;
-  end if;
-  -- Waits for whoever counts: this time the numbers must be the last ones.
-  perform pg_advisory_xact_lock(hashtext('app.count_week'));
-  perform app.count_week(last_week);
-  select * into best from app.referral_ranking(last_week) where app.may_win(member) limit 1;
-  insert into referral_weeks (week_start, winner_id, tokens, status)
-  values (last_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)
-  on conflict do nothing;
+  for open_week in
+    select week::date from generate_series(first_week, last_week, interval '7 days') week
+    where not exists (select from referral_weeks where week_start = week::date) order by week
+  loop
+    -- Waits for whoever counts: this time the numbers must be the last ones.
+    perform pg_advisory_xact_lock(hashtext('app.count_week'));
+    perform app.count_week(open_week);
+    select * into best from app.referral_ranking(open_week) where app.may_win(member) limit 1;
+    insert into referral_weeks (week_start, winner_id, tokens, status) values (
+      open_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)
+    on conflict do nothing;
+  end loop;
 end $$;
 
 create function public.tav_referral_review(p_week date, p_action text, p_note text) returns void

@@ -119,6 +119,23 @@ test('a disqualified winner makes room, a paid one stays, and details go 30 days
   expect(await kept()).toHaveLength(0)
 })
 
+test('a winner whose bank details stayed behind in another vault is asked again', async () => {
+  const third = (await payouts()).find(({ place }) => place === 3)!
+  await town.as(as('efe'), `select submit_prize_details('${third.id}', 'Efe Obi', 'Town Bank', '9876543210')`)
+  await town.sql(`delete from vault.secrets where secret like '%9876543210%'`)
+  await town.sql('select app.ask_again_for_payment_details()')
+  expect(await town.as(as('efe'), 'select details_sent from prize_payout_list()')).toEqual([
+    { details_sent: false },
+  ])
+  expect(
+    await town.as(as('efe'), `select body from member_notices where title like '🎉 Where%'`),
+  ).toMatchObject([{ body: expect.stringContaining('for November 2026') }])
+  await town.as(as('efe'), `select submit_prize_details('${third.id}', 'Efe Obi', 'Town Bank', '9876543210')`)
+  expect(await town.as(as('efe'), 'select details_sent from prize_payout_list()')).toEqual([
+    { details_sent: true },
+  ])
+})
+
 test('points that jump, and likes from the same few, are flagged once', async () => {
   await town.sql(`delete from prize_flags`)
   await post('chidi', '2026-12-10T10:00Z', 3)
