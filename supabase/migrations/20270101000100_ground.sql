@@ -46,6 +46,11 @@ language sql immutable as $$
     lower(normalize(p_text, nfkd)), '[\u0300-\u036f\u0483-\u0489\u20d0-\u20ff]', '', 'g'), '\s+', ' ', 'g'))
 $$;
 
+-- What somebody looks for, to be found in folded texts. Nobody types more than this, and a whole book would keep the
+-- database busy for everybody.
+create function app.sought(p_text text) returns text
+language sql immutable set search_path = app as $$ select app.fold(left(coalesce(p_text, ''), 200)) $$;
+
 -- Some characters show nothing, among them the empty letters of a few scripts. They hide words and blank names.
 create function app.without_unseen(p_text text) returns text
 language sql immutable as $$

@@ -252,7 +252,7 @@ language sql immutable as $$ select '%' || regexp_replace(p_text, '([\\%_])', '\
 create function app.patterns_of(p_words text[]) returns text[]
 language sql stable set search_path = public, app, pg_temp as $$
   select array(
-    select app.anywhere(word) from (select app.fold(word) as word from unnest(p_words[1:20]) word) folded
+    select app.anywhere(word) from (select app.sought(word) as word from unnest(p_words[1:20]) word) folded
     order by length(word) desc
   )
 $$;
@@ -307,9 +307,12 @@ grant execute on function public.tav_search_counts to anon, authenticated;
 -- Lists -----------------------------------------------------------------------------------------------------
 
 create function app.posts_with(p_text text) returns setof uuid
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select id from findable where kind = 'post' and text like app.anywhere(app.fold(p_text))
-$$;
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+declare
+  pattern text := app.anywhere(app.sought(p_text));
+begin
+  return query select id from findable where kind = 'post' and text like pattern;
+end $$;
 grant execute on function app.posts_with to anon, authenticated;
 
 -- What decides where a post stands in a list: nobody waits until all likes and comments of the town have been counted.
@@ -371,7 +374,7 @@ language sql stable as $$
     and (p_category = 'all' or category = p_category)
     and (category <> 'discussion' or (select app.is_registered(auth.uid())))
     and (p_text = '' or (
-      id in (select app.posts_with(p_text)) and position(lower(p_text) in lower(title || ' ' || body)) > 0
+      id in (select app.posts_with(p_text)) and position(lower(left(p_text, 200)) in lower(title || ' ' || body)) > 0
     ))
     and (p_sort <> 'unanswered' or s.comments = 0)
 $$;
@@ -410,7 +413,7 @@ grant execute on function public.tav_posts to anon, authenticated;
 create function public.tav_members(p_text text default '') returns jsonb
 language sql stable set search_path = public, pg_temp as $$
   with found as materialized (
-    select * from profiles where position(lower(p_text) in lower(display_name || ' ' || area)) > 0
+    select * from profiles where position(lower(left(p_text, 200)) in lower(display_name || ' ' || area)) > 0
   )
   select jsonb_build_object(
     'count', (select count(*) from found),

@@ -195,6 +195,11 @@ begin
   return exists (select from challenge_entries where id = p_id and status = 'visible' and poll_choice is null);
 end $$;
 
+create or replace function app.challenge_entrant(p_id uuid) returns uuid
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select author_id from challenge_entries where id = p_id
+$$;
+
 create function app.is_entered(p_path text) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin

@@ -36,7 +36,7 @@ declare
   stem text;
   taken int := 1;
 begin
-  new.name := trim(regexp_replace(normalize(new.name), '\s+', ' ', 'g'));
+  new.name := trim(regexp_replace(normalize(left(new.name, 1000)), '\s+', ' ', 'g'));
   if char_length(new.name) not between 2 and 60 or app.is_blank(new.name) then
     raise exception 'The name of a group has 2 to 60 characters.';
   end if;

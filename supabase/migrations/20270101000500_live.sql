@@ -128,6 +128,10 @@ create or replace function app.live_exists(p_id uuid) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select exists (select from live_sessions where id = p_id)
 $$;
+create or replace function app.live_host(p_id uuid) returns uuid
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select host_id from live_sessions where id = p_id
+$$;
 
 -- Open pages hear what concerns them: the member, if one is named, and whoever manages the session.
 create function app.tell_live(p_session uuid, p_member uuid default null) returns void

@@ -77,8 +77,8 @@ declare
   me uuid := app.neighbour();
   is_admin boolean := app.is_site_admin();
   reviewing boolean := is_admin and coalesce(p_review, false);
-  words text := app.fold(coalesce(p_query, ''));
-  place text := app.fold(coalesce(p_area, ''));
+  words text := app.sought(p_query);
+  place text := app.sought(p_area);
   answer jsonb;
 begin
   with matching as (

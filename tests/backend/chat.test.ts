@@ -56,8 +56,6 @@ const sendFile = async (id: string, chat: string, message: string) => {
   )
   const store = `insert into storage.objects (bucket_id, name) values ('tavro-chat', $1)`
   await town.as(signedIn(id), store, [slot.path])
-  // Larger than announced.
-  await town.sql(`update storage.objects set metadata = '{"size": 2000}' where name = $1`, [slot.path])
   await ask(id, `tav_chat_send('direct', $1, '', $2, p_id => $3)`, chat, slot.id, message)
   return slot
 }
@@ -255,7 +253,7 @@ describe('a direct chat', () => {
     const slot = await sendFile(ada, chat, uuid(20))
     await ask(ada, `tav_chat_send('direct', $1, '', $2, p_id => $3)`, chat, slot.id, uuid(20))
     const { messages } = await snapshot(bola, chat)
-    expect(messages).toMatchObject([{ id: uuid(20), body: '', attachment: { path: slot.path, size: 2000 } }])
+    expect(messages).toMatchObject([{ id: uuid(20), body: '', attachment: { path: slot.path, size: 1000 } }])
 
     const find = `select from storage.objects where name = '${slot.path}'`
     expect(await town.try(signedIn(bola), find)).toHaveLength(1)
@@ -263,6 +261,45 @@ describe('a direct chat', () => {
     expect(await town.try(signedIn(bola), find)).toEqual([])
     expect(await town.try(signedIn(ada), find)).toHaveLength(1)
     expect((await snapshot(bola, chat)).messages).toMatchObject([{ body: '', attachment: null }])
+  })
+
+  test.each([
+    ['as announced', 3, 'text/plain;charset=UTF-8', ''],
+    ['of 4 MB', 4_000_000, 'text/plain', 'not the file that was announced'],
+    ['of another type', 3, 'video/mp4', 'not the file that was announced'],
+  ])('a file arrives %s', async (_, size, mimetype, refusal) => {
+    const { ada, chat } = await friends()
+    const slot = await ask<{ path: string }>(
+      ada,
+      `tav_chat_upload('direct', $1, 'hello.txt', 'text/plain', 3)`,
+      chat,
+    )
+    const arrived = town.sql(
+      `insert into storage.objects (bucket_id, name, metadata) values ('tavro-chat', $1, $2)`,
+      [slot.path, { size, mimetype }],
+    )
+    await (refusal ? expect(arrived).rejects.toThrow(refusal) : arrived)
+  })
+
+  test.each([
+    ['suspended', (ada: string) => `insert into bans (user_id) values ('${ada}')`],
+    ['blocked', (ada: string) => `update app.chat_places set blocked = true where member_id <> '${ada}'`],
+    [
+      'restricted',
+      (ada: string) =>
+        `insert into app.member_limits (member_id, blocked, reason) values ('${ada}', '{media}', 'Adverts')`,
+    ],
+  ])('whoever is %s stores nothing in a place taken before', async (_, end) => {
+    const { ada, chat } = await friends()
+    const slot = await ask<{ path: string }>(
+      ada,
+      `tav_chat_upload('direct', $1, 'a.jpg', 'image/jpeg', 9)`,
+      chat,
+    )
+    const store = `insert into storage.objects (bucket_id, name) values ('tavro-chat', $1)`
+    expect(await town.try(signedIn(ada), store, [slot.path])).toEqual([])
+    await town.sql(end(ada))
+    expect(await town.try(signedIn(ada), store, [slot.path])).toMatch('row-level security')
   })
 
   test('an open page asks for what is new alone', async () => {

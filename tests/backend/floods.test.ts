@@ -101,7 +101,7 @@ test.each([
     `update app.paces set count = count * ($2 - 1) where member_id = $1 and within = $3::interval`,
     [id, files, within],
   )
-  await upload('tavro-chat')
+  await upload('tavro-heritage')
   await expect(upload('artisan-work')).rejects.toThrow(tooFast)
 })
 

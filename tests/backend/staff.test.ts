@@ -263,6 +263,49 @@ test('whoever only helps leaves to others what is about themselves', async () =>
   expect(await work(other, 'report_resolve', close)).toBeNull()
 })
 
+test('reports about staff are for others, whatever was reported', async () => {
+  const me = await staff(['content'])
+  const other = await staff(['content'])
+  const mine: Record<string, string> = {
+    member: `select '${me}'::uuid as id`,
+    thread: `insert into threads (title, body, author_id) values ('Mine', 'Come early', '${me}') returning id`,
+    reply: `insert into replies (thread_id, body, author_id) values ('${post}', 'Mine', '${me}') returning id`,
+    live: `insert into live_sessions (host_id, title, starts_at) values ('${me}', 'Yam barns', now()) returning id`,
+    challenge_entry: `
+      with challenge as (
+        insert into challenges (title, entry_type, starts_on, ends_on)
+        values ('Proverbs', 'text', '2027-01-04', '2027-01-10') returning id
+      )
+      insert into challenge_entries (challenge_id, author_id, body) select id, '${me}', 'Mine' from challenge returning id`,
+  }
+  const kinds = await town.sql<{ kind: string }>(
+    `select (regexp_matches(pg_get_constraintdef(oid), '''([a-z_]+)''', 'g'))[1] as kind
+     from pg_constraint where conname = 'reports_target_type_check'`,
+  )
+  expect(kinds.map(({ kind }) => kind)).toEqual(expect.arrayContaining(Object.keys(mine)))
+  for (const { kind } of kinds) {
+    const [target] = await town.sql(mine[kind] ?? 'select gen_random_uuid() as id')
+    const report = town.as<{ id: string }>(
+      signedIn(author),
+      `insert into reports (target_type, target_id, reason) values ($1, $2, 'spam')`,
+      [kind, target!.id],
+    )
+    // Only what nobody can report yet needs no answer to whose it is.
+    if (!mine[kind]) {
+      await expect(report, kind).rejects.toThrow('no longer here')
+      continue
+    }
+    await report
+    const [made] = await town.sql('select id from reports where target_id = $1', [target!.id])
+    const close = { id: made!.id, reason }
+    const reported = async (caller: string) => JSON.stringify(await work(caller, 'reports'))
+    expect(await reported(me), kind).not.toContain(made!.id)
+    expect(await work(me, 'report_resolve', close), kind).toMatch('no longer here')
+    expect(await reported(other), kind).toContain(made!.id)
+    expect(await work(other, 'report_resolve', close), kind).toBeNull()
+  }
+})
+
 describe('a restricted member is told why', () => {
   const upload = (path: string) =>
     `insert into threads (title, images) values ('Daily update', array['${path}'])`
