@@ -377,11 +377,11 @@ create table public.tav_chat_notifications (
   scope        text not null check (scope in ('direct', 'group')),
   thread_id    uuid not null,
   created_at   timestamptz not null default now(),
-  read_at      timestamptz
+  read_at      timestamptz,
+  -- A lively chat leaves one notice of each kind, renewed: what else happened stays in sight.
+  unique (recipient_id, scope, thread_id, kind)
 );
 create index on public.tav_chat_notifications (recipient_id, created_at desc);
--- Unread notices do not pile up: one a thread and kind, renewed.
-create unique index on public.tav_chat_notifications (recipient_id, scope, thread_id, kind) where read_at is null;
 alter table public.tav_chat_notifications enable row level security;
 
 create policy "the member reads" on public.tav_chat_notifications for select to authenticated
@@ -405,8 +405,8 @@ declare
 begin
   insert into tav_chat_notifications (recipient_id, kind, title, scope, thread_id)
   select hearer, p_kind, p_title, p_scope, p_thread from unnest(hearers) hearer
-  on conflict (recipient_id, scope, thread_id, kind) where read_at is null
-  do update set title = excluded.title, created_at = excluded.created_at;
+  on conflict (recipient_id, scope, thread_id, kind)
+  do update set title = excluded.title, created_at = excluded.created_at, read_at = null;
 
   perform app.queue_pushes(
     hearers,

@@ -112,7 +112,12 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
     { title: 'New message from Bola O.', tag: `direct-${thread}`, url: `/#tav-chat-direct-${thread}` },
   ])
 
-  await town.as(signedIn(ada.id), 'update tav_chat_notifications set read_at = now()')
+  const read = () => town.as(signedIn(ada.id), 'update tav_chat_notifications set read_at = now()')
+  await read()
+  await write()
+  expect(await inbox()).toEqual([request, message])
+
+  await read()
   await act(ada.id, "tav_chat_preference('direct', $1, true, false)", [thread])
   await write()
   expect(await inbox()).toEqual([request, { ...message, unread: false }])

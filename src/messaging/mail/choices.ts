@@ -17,6 +17,8 @@ let loadedFor: string | null = null
 let comments = false
 let busy = false
 let note = ''
+/** Stays until a choice is saved, whatever is read meanwhile: it says why the box is as it was. */
+const NOT_SAVED = 'Not saved. Please try again.'
 
 function paint(): void {
   draw(
@@ -51,14 +53,14 @@ async function load(): Promise<void> {
   busy = false
   if (error) {
     loadedFor = null
-    note = /function|schema cache/i.test(error.message)
+    const reason = /function|schema cache/i.test(error.message)
       ? 'Email alerts are being set up.'
       : 'Your email choices could not load.'
+    if (note !== NOT_SAVED) note = reason
     setTimeout(() => box.offsetParent && load(), 3 * SECOND)
   } else {
     comments = (data as { comments: boolean }).comments
-    // What the member was just told about a failed change still holds.
-    if (!note.startsWith('Not saved')) note = ''
+    if (note !== NOT_SAVED) note = ''
   }
   paint()
 }
@@ -72,7 +74,8 @@ async function save(event: Event): Promise<void> {
   const { error } = await state.sb!.rpc('tav_email_prefs_set', { p_comments: comments, p_live: false })
   if (me !== uid()) return
   busy = false
-  note = error ? 'Not saved. Please try again.' : 'Saved.'
+  note = error ? NOT_SAVED : 'Saved.'
+  if (error) comments = !comments
   paint()
   if (!error) return
   loadedFor = null
