@@ -40,7 +40,13 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await expect(host.getByRole('heading', { name: 'Cocoa farming questions' })).toBeVisible()
 
   // Before the host says yes, the guest learns neither the topic nor who is there.
-  await guest.goto(link)
+  await openLive(guest)
+  const pasted = guest.getByPlaceholder('Paste the host’s link')
+  await pasted.fill('https://example.org/')
+  await guest.getByRole('button', { name: 'Open invitation' }).click()
+  await expect(guest.getByText('Ask your host for the current Tavro meeting link.')).toBeVisible()
+  await pasted.fill(link)
+  await guest.getByRole('button', { name: 'Open invitation' }).click()
   await guest.getByRole('button', { name: 'Join meeting' }).click()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   // The phone loads the page anew while another app is open.

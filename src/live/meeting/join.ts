@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { publicUrl } from '../../core/backend/config'
-import { go } from '../../core/page/frame'
+import { go, renderPlace } from '../../core/page/frame'
 import { openRegister, openSignIn } from '../../core/page/panels'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
@@ -184,7 +184,7 @@ function openPasted(event: Event): void {
   const taken = openLink((form.elements.namedItem('link') as HTMLInputElement).value)
   pasted = taken ? '' : 'Ask your host for the current Tavro meeting link.'
   if (taken) form.reset()
-  form.querySelector('.err-line')!.textContent = pasted
+  renderPlace()
 }
 
 // The page was loaded anew on the way.

@@ -1,6 +1,6 @@
 import { openCamera } from '../../ui/room/room'
 import { countCameras } from './flip'
-import { allow, checkRights, rights } from './microphone'
+import { allow, checkRights, rights, whileAllowed } from './microphone'
 import { deviceProblem } from './rules'
 import { isHost, isOn, now, own, redraw, send, switchOff, type Visit } from './visit'
 
@@ -10,6 +10,8 @@ const HOST = 720
 
 let isBusy = false
 export const isCameraBusy = () => isBusy
+export const STARTING_CAMERA = 'Starting camera…'
+export const isCameraStarting = () => isBusy && !isOn('camera')
 
 export async function toggleCamera(): Promise<void> {
   const { visit } = now
@@ -45,8 +47,8 @@ async function toggleHostCamera(visit: Visit): Promise<void> {
 async function showGuest(visit: Visit): Promise<void> {
   await checkRights()
   if (!rights.canSpeak) throw new Error('Wait for the host to invite you. Your camera stays off.')
-  await allow('camera')
-  await send(visit, await openCamera(GUEST))
-  await checkRights()
-  if (!rights.canSpeak) throw new Error('Your speaking turn has ended. Your camera is off.')
+  await whileAllowed('Your speaking turn has ended. Your camera is off.', async () => {
+    await allow('camera')
+    await send(visit, await openCamera(GUEST))
+  })
 }

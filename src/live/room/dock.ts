@@ -1,10 +1,13 @@
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { attributes } from '../../ui/attributes'
 import { icon } from '../../ui/icon'
 import { PREVIOUS, STOP } from '../../ui/room/signs'
 import type { LiveSession } from '../rules'
+import { isCameraStarting, STARTING_CAMERA } from './camera'
 import { handsUp } from './hands'
+import { followDock } from './keyboard'
 import { givesWord } from './microphone'
 import { panels } from './panels'
 import { canRecord, isRecording, recordingClock } from './recording/recording'
@@ -20,7 +23,7 @@ import { isHost, isIn, now } from './visit'
 export function dock(session: LiveSession) {
   if (!isIn() || session.status !== 'live') return nothing
   const tools = toolsFor(session)
-  return html`<div class="lr-dock">
+  return html`<div class="lr-dock" ${ref(followDock)}>
     ${recordingMark(session)}
     <div class="lr-line">
       <p role="status">${stateLine()}</p>
@@ -41,7 +44,7 @@ export function dock(session: LiveSession) {
       )}
     </div>
     ${pager()}
-    <p class="lr-note" role="status">${now.note || now.visit.problem}</p>
+    <p class="lr-note" role="status">${isCameraStarting() ? STARTING_CAMERA : now.note || now.visit.problem}</p>
   </div>`
 }
 

@@ -1,8 +1,11 @@
+import { isAppleDevice } from '../../lib/device'
 import { own, redraw, say } from './visit'
 
 let cameras = 0
-/** There is another one to turn to. */
-export const canFlip = () => cameras > 1
+/** Some phones name one camera, which looks to either side. */
+const isHandheld = isAppleDevice(navigator) || /Android|Mobile/.test(navigator.userAgent)
+/** There is another side to turn to. */
+export const canFlip = () => cameras > 1 || isHandheld
 
 /** Browsers name a device's cameras only after one was allowed. */
 export async function countCameras(): Promise<void> {

@@ -75,15 +75,21 @@ async function turnOn(visit: Visit): Promise<void> {
   if (!rights.canSpeak)
     throw new Error('Your microphone is off. Raise your hand and wait for the host to invite you.')
   if (!visit.room && isHost()) return void (await prepare())
-  if (own('microphone')) await own('microphone')!.unmute()
-  else {
+  await whileAllowed('A moderator has locked your microphone.', async () => {
+    if (own('microphone')) return own('microphone')!.unmute()
     await allow('microphone')
     await send(visit, await openMicrophone())
-  }
-  await checkRights()
-  if (!rights.canSpeak) throw new Error('A moderator has locked your microphone.')
+  })
   if (!isOn('microphone'))
     throw new Error('The microphone did not start. Check microphone permission and try again.')
+}
+
+/** The word may be taken away while the browser asks for the device. Then that is the reason, whatever else went wrong. */
+export async function whileAllowed(taken: string, start: () => Promise<void>): Promise<void> {
+  const [started] = await Promise.allSettled([start()])
+  await checkRights()
+  if (!rights.canSpeak) throw new Error(taken)
+  if (started.status === 'rejected') throw started.reason
 }
 
 /** The room may not have heard yet that the member has the word. */

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
 import { picture, trackOf } from '../../ui/room/room'
 import type { LiveSession } from '../rules'
+import { isCameraBusy, isCameraStarting, STARTING_CAMERA } from './camera'
 import { dock } from './dock'
 import { isFullScreen } from './full'
 import { onStage } from './rules'
@@ -83,7 +84,9 @@ const preview = () => html`<div class="lr-preview">
   <button class="btn small" type="button" data-live-audio="mic" aria-pressed=${isOn('microphone')}>
     🎤 ${isOn('microphone') ? 'Microphone on · turn off' : 'Microphone off · turn on'}
   </button>
-  <button class="btn small" type="button" data-live-camera="toggle">${isOn('camera') ? 'Camera off' : 'Camera on'}</button>
+  <button class="btn small" type="button" data-live-camera="toggle" ?disabled=${isCameraBusy()}>
+    ${isCameraStarting() ? STARTING_CAMERA : isOn('camera') ? 'Camera off' : 'Camera on'}
+  </button>
 </div>`
 
 function forGuest(hasPicture: boolean, isScreen: boolean) {

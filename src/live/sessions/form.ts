@@ -140,7 +140,7 @@ export function formPanel() {
               ${list('lv-stream', 'stream', 'How you’ll stream', STREAMS, plan.stream, isRunning)}
             </div>`
       }
-      ${onYoutube ? nothing : list('lv-mode', 'mode', 'What kind of live is this?', MODES, plan.mode, isRunning)}
+      ${onYoutube ? nothing : kinds(plan.mode, isRunning)}
       ${
         now
           ? nothing
@@ -196,6 +196,19 @@ const list = (
   <label for=${id}>${label}</label>
   <select id=${id} name=${name} ?disabled=${disabled}>${optionsOf(options, value)}</select>
 </div>`
+
+/** Whole sentences, which a list would cut on a phone. */
+const kinds = (
+  chosen: string,
+  disabled: boolean,
+) => html`<fieldset id="lv-mode" class="stack" ?disabled=${disabled}>
+  <legend class="label">What kind of live is this?</legend>
+  ${MODES.map(
+    ([mode, label]) => html`<label class="tick">
+      <input type="radio" name="mode" value=${mode} .checked=${current(mode === chosen)} /><span>${label}</span>
+    </label>`,
+  )}
+</fieldset>`
 
 function keep({ target }: Event): void {
   const { name, value } = target as HTMLInputElement
