@@ -203,7 +203,7 @@ function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: 
 /** A service is asked over the web, and listened to over a socket. */
 function everyWayTo(address: string): string {
   const { host, protocol } = new URL(address)
-  const safe = /s:$/.test(protocol) ? 's' : ''
+  const safe = /^(https|wss):$/.test(protocol) ? 's' : ''
   return `http${safe}://${host} ws${safe}://${host}`
 }
 

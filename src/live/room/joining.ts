@@ -2,6 +2,7 @@ import { isMine } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import {
+  isSound,
   type OthersTrack,
   openMicrophone,
   openMicrophoneAndCamera,
@@ -179,7 +180,7 @@ function out(visit: Visit): void {
 const eventsOf = (visit: Visit): RoomEvents => ({
   changed: redraw,
   came: (track) => {
-    if (track.source === 'camera' && now.savesData) (track as OthersTrack).receive('small')
+    if (!isSound(track.source) && now.savesData) (track as OthersTrack).receive('small')
   },
   gone(track, { id }) {
     if (!isMine(id)) return

@@ -146,6 +146,17 @@ test('guests see the screen and a PDF of the host', async ({ town, memberPage })
   await shot(teacher, 'class-chat-with-file')
 })
 
+test('a host without a camera shares the screen of a computer', async ({ town, memberPage }) => {
+  const { id, teacher, member } = await classOfTwo(town, memberPage)
+  await teacher.setViewportSize({ width: 1440, height: 900 })
+  await teacher.goto(`/#live-${id}`)
+  await teacher.getByLabel('Camera on when I go live').uncheck()
+  await teacher.getByRole('button', { name: 'Go live · Microphone' }).click()
+  await more(teacher, 'Share your entire screen')
+  await member.goto(`/#live-${id}`)
+  await expect(member.getByText('🖥 Screen share')).toBeVisible()
+})
+
 test('who comes late sees what the host shows, and the board after it', async ({ town, memberPage }) => {
   const { id, teacher, member: latecomer } = await classOfTwo(town, memberPage)
   // A phone, which has a photo or a PDF to show in place of its screen.

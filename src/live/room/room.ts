@@ -7,7 +7,7 @@ import { SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { bringToTop } from '../../ui/motion'
-import { type OthersTrack, prepareRoom } from '../../ui/room/room'
+import { isSound, type OthersTrack, prepareRoom } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { isDue } from '../rules'
 import { clearBoard, closeBoard, openBoard } from './board'
@@ -106,8 +106,7 @@ function saveData(): void {
   now.savesData = !now.savesData
   for (const { tracks } of people()) {
     for (const track of tracks) {
-      if (track.source === 'camera')
-        (track as Partial<OthersTrack>).receive?.(now.savesData ? 'small' : 'large')
+      if (!isSound(track.source)) (track as Partial<OthersTrack>).receive?.(now.savesData ? 'small' : 'large')
     }
   }
   toast(now.savesData ? 'Save data is on: a smaller picture that uses less data.' : 'Save data is off.')

@@ -15,7 +15,7 @@ const WHOLE_SCREEN = {
 } as DisplayMediaStreamOptions
 
 /** Letters need sharp edges more than smooth motion. */
-const PICTURE: Sending = { codec: 'h264', oneSize: true, bitrate: 2_500_000, frames: 15 }
+const PICTURE: Sending = { codec: 'h264', bitrate: 2_500_000, frames: 15 }
 
 /** Shares the member's screen, or stops sharing it. The browser asks which one, and may be slow about it. */
 export async function toggleScreen(): Promise<void> {

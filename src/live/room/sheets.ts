@@ -17,7 +17,7 @@ export interface Sheets {
 }
 
 const NIGHT = '#05080D'
-const SENDING: Sending = { oneSize: true, bitrate: 1_200_000, frames: 10 }
+const SENDING: Sending = { bitrate: 1_200_000, frames: 10 }
 const LARGEST = 40 * 1024 * 1024
 
 /** What the host has ready, and the page that is open. It waits as long as their screen is shared. */

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
-import { picture, trackOf } from '../../ui/room/room'
+import { picture, trackOf, WEAK_LINE } from '../../ui/room/room'
 import type { LiveSession } from '../rules'
 import { isCameraBusy, isCameraStarting, STARTING_CAMERA } from './camera'
 import { dock } from './dock'
@@ -16,6 +16,9 @@ export function stageArea(session: LiveSession) {
   // Before the class there is nothing to see but a host's own camera, once it is on.
   const isEarly = session.status === 'scheduled' && !main
   const host = everybody.find(({ id }) => id === session.hostId)
+  const isPaused = [main, ...cameras.map((person) => trackOf(person, 'camera'))].some(
+    (track) => track?.paused,
+  )
   const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') && !isSoundHeld()
   return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly}>
     <div class="lr-stage ${isScreen ? 'lr-screen' : now.isWhole ? 'lr-whole' : ''}" ?hidden=${isHeardOnly && !isFullScreen()}>
@@ -31,7 +34,7 @@ export function stageArea(session: LiveSession) {
           : html`<video class="lr-main" ${picture(main)}></video>
               <video class="lr-corner" ?hidden=${!corner} ${picture(corner)}></video>`
       }
-      ${isHost(session) ? forHost(session) : forGuest(main !== undefined || cameras.length > 0, isScreen)}
+      ${isHost(session) ? forHost(session) : forGuest(main !== undefined || cameras.length > 0, isScreen, isPaused)}
     </div>
     ${dock(session)}
   </div>`
@@ -89,7 +92,7 @@ const preview = () => html`<div class="lr-preview">
   </button>
 </div>`
 
-function forGuest(hasPicture: boolean, isScreen: boolean) {
+function forGuest(hasPicture: boolean, isScreen: boolean, isPaused: boolean) {
   const { state } = now.visit
   if (state === 'error') return failed('lk-watch')
   if (state === 'connecting') return over('Connecting…')
@@ -108,5 +111,6 @@ function forGuest(hasPicture: boolean, isScreen: boolean) {
     </div>`
   }
   if (!hasPicture) return over('Waiting for the host’s camera…', 'The class will appear here in a moment.')
+  if (isPaused) return html`<span class="lr-pill" role="status">${WEAK_LINE}</span>`
   return isScreen ? html`<span class="lr-pill">🖥 Screen share</span>` : nothing
 }

@@ -25,6 +25,8 @@ import { isTaken, lookAgain, ringIfCalled } from './watch'
 
 const CONNECTED = 'Connected · private call'
 const LEFT = 'A participant left the call.'
+const RECONNECTING = 'Reconnecting…'
+const WAITING = 'Waiting for your friend to connect…'
 const CALLING = 'Calling… waiting for an answer'
 
 /** How often the page asks about its call: while it rings or the line is bad, and else to say that it is still there. */
@@ -215,7 +217,7 @@ async function join(own: Call): Promise<void> {
   stopRinging()
   // The tune is over, and so is what was said of it.
   own.notice = ''
-  say(own, own.room.others.length ? CONNECTED : 'Waiting for your friend to connect…')
+  say(own, standing(own))
 }
 
 const roomOf = (own: Call) =>
@@ -230,10 +232,17 @@ const roomOf = (own: Call) =>
     came: ({ source }) => {
       if (!isSound(source)) own.audioOnly = false
     },
-    reconnecting: () => say(own, 'Reconnecting…'),
-    reconnected: () => say(own, CONNECTED),
+    reconnecting: () => say(own, RECONNECTING),
+    reconnected: () => say(own, standing(own)),
     ended: () => end(own, 'Call disconnected.'),
   })
+
+/** How the call stands when nothing has just happened. */
+function standing({ room }: Call): string {
+  if (!room) return CALLING
+  if (room.state === 'reconnecting') return RECONNECTING
+  return room.others.length ? CONNECTED : WAITING
+}
 
 function say(own: Call, label: string): void {
   own.label = label
@@ -266,7 +275,7 @@ export const follow = merged(async () => {
     const info = await callInfo(own.id)
     if (own.over) return undefined
     hear(own, info, asked)
-    if (own.failedSince) say(own, own.room ? CONNECTED : CALLING)
+    if (own.failedSince) say(own, standing(own))
     own.failedSince = 0
     if (info.status === 'declined') end(own, 'The call was declined.')
     if (info.status === 'ended') end(own, 'Call ended or no answer.')
@@ -282,7 +291,7 @@ export const follow = merged(async () => {
     if (error instanceof Refusal && endsCall(error.message)) end(own, error.message)
     else if (Date.now() - own.failedSince > PATIENCE) {
       end(own, 'The connection check failed. Please try calling again.')
-    } else say(own, 'Checking connection…')
+    } else say(own, own.room?.state === 'reconnecting' ? RECONNECTING : 'Checking connection…')
   }
   const isCalm = own.room?.state === 'in' && !own.failedSince
   if (!own.over) own.timer = setTimeout(follow, isCalm ? CALMLY : CLOSELY)

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import { Refusal } from '../../core/backend/call'
 import { profileComplete } from '../../core/people/rights'
 import { icon } from '../../ui/icon'
-import { type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
+import { type End, type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
 import { toast } from '../../ui/toast'
 import { passTo, roomCall } from './data'
@@ -33,7 +33,14 @@ export async function joinVoice(slug: string, name: string): Promise<void> {
 
   // One that is still being set up gives way.
   leaveVoice(true)
-  const room = new Room({ changed: draw, ended: () => voice === own && leaveVoice(true) })
+  const room = new Room({
+    changed: draw,
+    ended(reason) {
+      if (voice !== own) return
+      leaveVoice(true)
+      toast(ENDS[reason])
+    },
+  })
   const own: Voice = { slug, title: name || 'Room', room, busy: true, isIn: false }
   voice = own
   try {
@@ -45,16 +52,24 @@ export async function joinVoice(slug: string, name: string): Promise<void> {
   }
 }
 
+const ENDS: Record<End, string> = {
+  closed: 'The voice call is over.',
+  elsewhere: 'You joined this call on another page.',
+  removed: 'You are no longer on this voice call.',
+  lost: 'The connection to the voice call was lost. Join again when you are back online.',
+}
+
 async function enter(own: Voice): Promise<void> {
   const call = await roomCall(own.slug)
-  const pass = await passTo(call).catch(() => {
-    throw new Refusal('Could not connect the call. Please try again.')
-  })
   if (voice !== own) return
   const microphone = await openMicrophone()
   own.microphone = microphone
   // Each attempt lets go of its own microphone.
   if (voice !== own) return microphone.stop()
+  // A pass does not hold for as long as the browser's question may stay open.
+  const pass = await passTo(call).catch(() => {
+    throw new Refusal('Could not connect the call. Please try again.')
+  })
   if (!(await own.room.enter(pass))) return
   own.isIn = true
   draw()
@@ -113,7 +128,7 @@ function draw(): void {
     html`
       <p>
         <i class="voice-dot"></i> 🔊 <b>${title}</b> · voice call
-        <span>${people.length} on the call</span>
+        <span>${room.state === 'reconnecting' ? 'Reconnecting…' : `${people.length} on the call`}</span>
       </p>
       <ul>
         ${people.map(

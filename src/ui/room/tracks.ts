@@ -6,11 +6,16 @@ export type Source = 'microphone' | 'camera' | 'screen_share' | 'screen_share_au
 
 export const isSound = (source: Source) => source === 'microphone' || source === 'screen_share_audio'
 
+/** What stands by a picture that is paused. */
+export const WEAK_LINE = 'Your connection is weak. The picture comes back when it can.'
+
 /** One sound or picture in a room: the member's own or somebody else's. */
 export interface Track {
   readonly source: Source
   /** Held back for now; it stays in the room. */
   readonly muted: boolean
+  /** The member's line is too narrow for this picture now. It goes on by itself. */
+  readonly paused?: boolean
   /**
    * What the browser plays, for mixers and recorders. It is another one after a broken line or a turned camera, and the
    * picture of somebody else may stand still while no element shows it.
