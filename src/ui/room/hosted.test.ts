@@ -132,6 +132,7 @@ const page = new EventTarget()
 for (const name of ['addEventListener', 'removeEventListener'] as const)
   vi.stubGlobal(name, page[name].bind(page))
 vi.stubGlobal('document', new EventTarget())
+vi.stubGlobal('window', { RTCPeerConnection: EventTarget })
 
 const pass: Pass = { url: 'wss://rooms.example', token: 'token' }
 const device = () =>
