@@ -75,20 +75,27 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
       return { ...user, ...(await codes.make(query, user.id, email)) }
     })
 
+    const back = returnAddress(
+      c.req.query('redirect_to'),
+      settings.siteUrl,
+      config.auth?.additional_redirect_urls,
+    )
     const link = new URL(`${settings.backendUrl}/auth/v1/verify`)
     link.search = new URLSearchParams({
       token: linkToken,
       type: confirmed ? 'magiclink' : 'signup',
-      redirect_to: returnAddress(
-        c.req.query('redirect_to'),
-        settings.siteUrl,
-        config.auth?.additional_redirect_urls,
-      ),
+      redirect_to: back,
     }).toString()
     const kind = confirmed ? 'magic_link' : 'confirmation'
     await outbox.send({
       to: email,
-      ...signInLetter(settings.project, config, kind, { link: link.href, code }),
+      ...signInLetter(settings.project, config, kind, {
+        ConfirmationURL: link.href,
+        Token: code,
+        TokenHash: linkToken,
+        RedirectTo: back,
+        Email: email,
+      }),
     })
     return c.json({})
   })
@@ -96,7 +103,9 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
   app.post('/verify', async (c) => {
     keepPace(c, checkCode)
     const body = await read(c)
-    const session = await signIn(codes.linkToken(addressOf(body), textOf(body, 'token').trim()))
+    const linkToken =
+      textOf(body, 'token_hash') || codes.linkToken(addressOf(body), textOf(body, 'token').trim())
+    const session = await signIn(linkToken)
     if (!session) throw new AuthError(403, 'otp_expired', 'Token has expired or is invalid')
     return c.json(session)
   })

@@ -36,5 +36,6 @@ export default {
   },
   taps: ['code-back', 'mfa-cancel', 'copy-members', 'install-close', 'sign-out'],
   memberTaps: ['data-cat', 'search', 'feedback', 'data-feedback-open', 'install'],
+  links: ['#sign-in='],
   load: () => import('./later'),
 } satisfies About

@@ -3,6 +3,7 @@ import { renderNotice } from './account/notice'
 import { closeRegister, forgetRegistration, renderRegister } from './account/registration'
 import { signOut } from './account/session'
 import { closeSignIn, codeBack } from './account/sign-in'
+import { followSignInLink } from './account/sign-in-link'
 import { closeMfa } from './account/two-step'
 import type { Feature } from './features/feature'
 import { openFeedback } from './page/feedback'
@@ -40,6 +41,7 @@ export default {
     install,
     'install-close': closeInstallHelp,
   },
+  links: { '#sign-in=': followSignInLink },
   counts: { members: () => state.memberCount },
   refresh: countMembers,
   signedOut: forgetRegistration,

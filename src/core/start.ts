@@ -1,6 +1,6 @@
 import { recall } from '../ui/storage'
-import { forgetPlace, leadOn } from './account/asked-for'
-import { awaited, openClient, SIGNING_IN, savedSession, useLink } from './account/session'
+import { forgetPlace } from './account/asked-for'
+import { awaited, openClient, SIGNING_IN, savedSession } from './account/session'
 import { config } from './backend/config'
 import { SIGNUP_TYPE_KEY } from './features/api'
 import { openAddress } from './features/places'
@@ -15,9 +15,6 @@ import { loadAll } from './posts/forum'
 import { state } from './state'
 
 const arrival = location.hash
-// An e-mailed link comes back with a session in the address, or with an error when it was used or is too old.
-const link = new URLSearchParams(arrival.slice(1))
-const comesByLink = link.has('access_token') || link.has('error_code')
 
 /** Sets what is known before anything travels: who is here, and the view that the address names. */
 export function begin(): void {
@@ -25,10 +22,10 @@ export function begin(): void {
   if (supabaseUrl && supabaseAnonKey && !supabaseUrl.includes('YOUR-PROJECT')) {
     state.cfg = { supabaseUrl: supabaseUrl.replace(/\/+$/, '') }
     state.session = savedSession()
-    state.authResolved = !comesByLink
+    state.authResolved = true
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
-  if (!comesByLink && !isSigningIn()) forgetPlace()
+  if (!arrival.startsWith('#sign-in=') && !isSigningIn()) forgetPlace()
   openAddress(arrival)
   // A link pasted into the open page leads on too, and the browser's Back from there leads home. A drawing in between
   // may have written the old place's address over it.
@@ -59,8 +56,8 @@ export async function start(): Promise<void> {
     return render()
   }
   openClient()
-  if (comesByLink) await useArrivalLink()
-  followHeldRoute()
+  // The page was loaded anew while the member looked for the code.
+  if (isSigningIn()) void openSignIn()
   dispatchEvent(new Event('tavro-auth-changed'))
 
   setTimeout(() => {
@@ -78,24 +75,4 @@ export async function start(): Promise<void> {
   if (state.session && state.preferBusinessSignup) void openRegister()
 }
 
-/** Takes the session out of the address at once: it must not be copied with a shared link, nor lie in the history. */
-async function useArrivalLink(): Promise<void> {
-  const answer = link.has('error_code') ? 'refused' : await useLink(link)
-  state.authResolved = true
-  // Without an answer the page can be loaded again.
-  if (answer === 'unanswered') return
-  history.replaceState(history.state, '', location.pathname + location.search)
-  if (answer === 'accepted') leadOn()
-  if (answer === 'refused' && !state.session) void openSignIn({ linkFailed: true })
-}
-
-/** A place for members that was asked for before it was known who is here. */
-function followHeldRoute(): void {
-  const held = state.pendingMemberRoute
-  state.pendingMemberRoute = null
-  if (held && state.session) Object.assign(state, held)
-  else if (held || isSigningIn()) void openSignIn()
-}
-
-/** The page was loaded anew while the member looked for the code. */
 const isSigningIn = () => !state.session && awaited() !== null && recall(SIGNING_IN, 'tab') !== null

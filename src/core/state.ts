@@ -42,6 +42,7 @@ export interface Person {
   avatarPath: string
   interests: string[]
   joinedAt: number
+  changedAt: number
 }
 
 /** What only moderators read of a member. */
@@ -198,7 +199,5 @@ export const state = {
   reporting: null as { type: string; id: string } | null,
   codeEmail: '',
 
-  /** A members-only address met before the saved session was known. */
-  pendingMemberRoute: null as { view: string; cat: string; open: string | null } | null,
   preferBusinessSignup: false,
 }

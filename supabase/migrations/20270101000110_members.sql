@@ -36,7 +36,9 @@ create table public.profiles (
                  'Education', 'Faith & youth fellowship', 'Agriculture']),
   avatar_path  text check (avatar_path ~ ('^' || id || '/avatar-[0-9a-f]{32}\.(webp|jpg)$')),
   verified     boolean not null default false,
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  -- Tells a page which of two answers is the older one.
+  changed_at   timestamptz not null default now()
 );
 alter table public.profiles enable row level security;
 
@@ -88,6 +90,7 @@ declare
   moved boolean := new.area not in ('', coalesce(known.area, ''));
   new_photo boolean := new.avatar_path <> coalesce(known.avatar_path, '');
 begin
+  new.changed_at := clock_timestamp();
   -- The row policy refuses this. Any sentence from here would tell something about the other member.
   if tg_op = 'INSERT' and new.id <> auth.uid() then
     return new;

@@ -3,7 +3,7 @@ import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../support/accessible.ts'
 import { gate } from '../support/gate.ts'
 import { askForCode, codeFor } from '../support/sign-in.ts'
-import { expect, type Member, test } from '../support/town.ts'
+import { expect, type JourneyTown, test } from '../support/town.ts'
 
 async function fillDetails(page: Page, born: string) {
   await page.getByLabel('First name').fill('mary ann')
@@ -196,47 +196,123 @@ test('what one member had begun is gone for the next on the same phone', async (
   ).not.toMatch(/secret|@/)
 })
 
-test('a used link says so and offers a new one', async ({ page, town }) => {
-  await page.goto('/')
-  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
-  await askForCode(page, 'late@arkelo.test')
-  const [mail] = await town.outbox()
-  const link = /https?:\S+\/verify\S+/.exec(mail!.text)![0]
+/** The address behind the button of the newest e-mail. */
+const linkFor = async (town: JourneyTown, email: string) =>
+  /https?:\S+#sign-in=\S+/.exec((await town.outbox()).find(({ to }) => to === email)!.text)![0]
+
+test('only a tap uses a link up, and a used one offers the next', async ({
+  page,
+  town,
+  faults,
+  visitorPage,
+}) => {
+  faults.expect(/status of 4(03|29) /)
+  const email = 'late+link@arkelo.test'
+  await page.goto('/#calendar')
+  await askForCode(page, email)
+  const link = await linkFor(town, email)
+  // The member's mail service looks where it leads.
+  const service = await visitorPage()
+  await service.goto(link)
+  await expect(service.getByRole('dialog', { name: `Continue as ${email}?` })).toBeVisible()
+
   const other = await page.context().newPage()
   await other.goto(link)
+  const question = other.getByRole('dialog', { name: `Continue as ${email}?` })
+  await other.route('**/auth/v1/verify', (route) => route.fulfill({ status: 429, json: {} }), { times: 1 })
+  const go = question.getByRole('button', { name: 'Continue', exact: true })
+  await go.click()
+  await expect(question.getByRole('alert')).toHaveText(/^That did not work just now/)
+  await go.click()
   await expect(other.getByRole('button', { name: 'Finish profile' })).toBeVisible()
-  // The session it brought must not be copied with the address.
-  expect(await other.evaluate(() => [location.href, history.length])).toEqual([`${town.siteUrl}/`, 2])
+  // The secret must not be copied with the address, and the way leads on to the place asked for.
+  expect(await other.evaluate(() => [location.href, history.length])).toEqual([
+    `${town.siteUrl}/#calendar`,
+    2,
+  ])
   // The tab that asked for the link waits no longer.
   await expect(page.getByRole('button', { name: 'Finish profile' })).toBeVisible()
-  await other.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
-  await other.goto('about:blank')
-  await other.goto(link)
-  await expect(other.getByRole('alert').first()).toHaveText(/^That code is wrong or has expired/)
+
+  await service.getByRole('button', { name: 'Continue', exact: true }).click()
+  await expect(service.getByRole('alert').first()).toHaveText(
+    /^This link has been used or is more than an hour old/,
+  )
+  await expectAccessible(service)
+  await service.getByRole('button', { name: 'Ask for a new link' }).click()
+  await expect(service.getByLabel('Email', { exact: true })).toHaveValue(email)
 })
 
-test('a stranger’s link signs nobody in without a word', async ({ town, memberPage, visitorPage }) => {
+test('a stranger’s link signs nobody in without a word', async ({
+  town,
+  memberPage,
+  page: asking,
+  faults,
+}) => {
+  faults.expect(/status of 403 /)
   const [ada, stranger] = [await town.member(), await town.member()]
-  const linkOf = async (member: Member) => {
-    const { access_token, refresh_token } = await member.signIn()
-    return `/#${new URLSearchParams({ access_token, refresh_token })}`
-  }
+  await asking.goto('/')
+  await asking.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(asking, stranger.email)
+  const link = (await linkFor(town, stranger.email)).replace(town.siteUrl, '')
   const page = await memberPage(ada)
-  await page.goto(await linkOf(stranger))
+  const here = () => page.evaluate(() => [window.TavroCommunity.session?.user.id, location.hash])
+  await page.goto(link)
   const question = page.getByRole('dialog', { name: `Continue as ${stranger.email}?` })
   await question.getByRole('button', { name: 'Not my account' }).click()
-  const here = () => page.evaluate(() => [window.TavroCommunity.session?.user.id, location.hash])
   expect(await here()).toEqual([ada.id, ''])
-  // A link into the own account needs no question.
-  await page.goto((await linkOf(ada)).replace('/', '/?ref=0123'))
-  await expect.poll(here).toEqual([ada.id, ''])
-  await expect(page.getByRole('dialog')).toBeHidden()
 
-  // On a device that did not ask for the link, its owner says so.
-  const phone = await visitorPage()
-  await phone.goto(await linkOf(stranger))
-  await phone.getByRole('button', { name: 'Continue', exact: true }).click()
-  await expect.poll(() => phone.evaluate(() => window.TavroCommunity.session?.user.id)).toBe(stranger.id)
+  // Made to look like another member's own.
+  const victim = 'victim@arkelo.test'
+  await page.goto(`/?forged${link.slice(1).replace(encodeURIComponent(stranger.email), victim)}`)
+  await page
+    .getByRole('dialog', { name: `Continue as ${victim}?` })
+    .getByRole('button', { name: 'Continue' })
+    .click()
+  await expect(page.getByRole('dialog').getByRole('alert')).toHaveText(/^This link has been used/)
+  expect(await here()).toEqual([ada.id, ''])
+})
+
+test('a code that is out already can be typed, and pasted with its spaces', async ({
+  page,
+  town,
+  faults,
+  visitorPage,
+}) => {
+  faults.expect(/status of (429|500) /)
+  const { email } = await town.member()
+  const refuse = (status: number, message: string) =>
+    page.route(
+      '**/auth/v1/otp*',
+      (route) => route.fulfill({ status, json: { error_code: 'over_email_send_rate_limit', msg: message } }),
+      { times: 1 },
+    )
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  const ask = page.getByRole('button', { name: 'Email me a sign-in link' })
+  await refuse(500, 'Error sending magic link email')
+  await ask.click()
+  await expect(page.locator('#authErr')).toHaveText(
+    'The email could not be sent. Check the address, or try again later.',
+  )
+  await refuse(429, 'email rate limit exceeded')
+  await ask.click()
+  await expect(page.locator('#authErr')).toHaveText('email rate limit exceeded')
+
+  // From another device.
+  const elsewhere = await visitorPage()
+  await elsewhere.goto('/')
+  await elsewhere.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(elsewhere, email)
+  await refuse(429, 'For security purposes, you can only request this after 58 seconds.')
+  await ask.click()
+  const field = page.getByLabel('Sign-in code from the email')
+  await expect(field).toBeFocused()
+  const code = await codeFor(town, email)
+  await page.keyboard.insertText([...code].join(' '))
+  await expect(field).toHaveValue(code)
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: /^Ẹ káàbọ̀/ })).toBeVisible()
 })
 
 test('a moderator confirms with an authenticator and the tools appear', async ({ town, memberPage }) => {

@@ -1,7 +1,6 @@
 import './account.css'
 
 // The panels in which people sign in, register and confirm who they are.
-export { confirmAccount } from './offered-account'
 export { openRegister } from './registration'
 export { openSignIn } from './sign-in'
 export { openMfa } from './two-step'

@@ -15,7 +15,7 @@ import { errMsg, notSetUp, rowsChanged } from '../backend/backend'
 import { dropPhotos } from '../backend/files'
 import { BUCKET } from '../backend/vocabulary'
 import { render } from '../page/frame'
-import { person, uid } from '../people/people'
+import { holdPeople, person, uid } from '../people/people'
 import { profileComplete } from '../people/rights'
 import { state } from '../state'
 
@@ -274,13 +274,12 @@ async function putPhoto(me: string, blob: Blob): Promise<void> {
   const path = `${me}/avatar-${randomHex()}.${blob.type === 'image/webp' ? 'webp' : 'jpg'}`
   const uploaded = await files.upload(path, blob, { contentType: blob.type, cacheControl: '31536000' })
   if (uploaded.error) throw uploaded.error
-  const linked = await state.sb!.from('profiles').update({ avatar_path: path }).eq('id', me).select('id')
+  const linked = await state.sb!.from('profiles').update({ avatar_path: path }).eq('id', me).select('*')
   if (!rowsChanged(linked)) {
     void dropPhotos([path])
     throw linked.error ?? new Error('No profile was changed')
   }
-  const mine = state.people.get(me)
-  if (!mine) return
-  if (mine.avatarPath) void dropPhotos([mine.avatarPath])
-  state.people = new Map(state.people).set(me, { ...mine, avatarPath: path })
+  const before = state.people.get(me)?.avatarPath
+  if (before) void dropPhotos([before])
+  holdPeople(linked.data!)
 }

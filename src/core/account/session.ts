@@ -1,4 +1,4 @@
-import { createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { createClient, type Session } from '@supabase/supabase-js'
 import { HOUR } from '../../lib/time'
 import { keep, recallJson } from '../../ui/storage'
 import { toast } from '../../ui/toast'
@@ -8,7 +8,7 @@ import { records } from '../features/features'
 import { placeNow } from '../features/places'
 import { wake } from '../news/wake'
 import { closePanels, render } from '../page/frame'
-import { confirmAccount, openRegister, openSignIn } from '../page/panels'
+import { openRegister } from '../page/panels'
 import { forgetMember, loadMe } from '../people/me'
 import { uid } from '../people/people'
 import { loadAll } from '../posts/forum'
@@ -122,43 +122,6 @@ export const awaitLink = (email: string) =>
 export function awaited(): string | null {
   const asked = recallJson(ASKED_KEY) as { email: string; at: number } | null
   return asked && Date.now() - asked.at < HOUR ? asked.email : null
-}
-
-/**
- * Signs in with the session that an e-mailed link has brought: at once where this browser has asked for the link, else
- * only after the member has said that the account is theirs.
- */
-export async function useLink(
-  link: URLSearchParams,
-): Promise<'accepted' | 'offered' | 'refused' | 'unanswered'> {
-  const session = {
-    access_token: link.get('access_token') ?? '',
-    refresh_token: link.get('refresh_token') ?? '',
-  }
-  const owner = await ownerOf(session.access_token)
-  if (typeof owner === 'string') return owner
-  if (owner.id !== uid() && owner.email !== awaited()) {
-    void offer(session, owner.email)
-    return 'offered'
-  }
-  const { data, error } = await state.sb!.auth.setSession(session)
-  if (data.session) state.session = data.session
-  return !error ? 'accepted' : isAuthRetryableFetchError(error) ? 'unanswered' : 'refused'
-}
-
-async function offer(session: { access_token: string; refresh_token: string }, email: string): Promise<void> {
-  if (!(await confirmAccount(email))) return
-  const { error } = await state.sb!.auth.setSession(session)
-  if (error) void openSignIn({ linkFailed: true })
-}
-
-/** Asked without the client, which would end the member's own session when the other one is over. */
-async function ownerOf(token: string): Promise<{ id: string; email: string } | 'refused' | 'unanswered'> {
-  const answer = await fetch(`${state.cfg!.supabaseUrl}/auth/v1/user`, {
-    headers: { apikey: config().supabaseAnonKey!, authorization: `Bearer ${token}` },
-  }).catch(() => null)
-  if (!answer || answer.status >= 500) return 'unanswered'
-  return answer.ok ? answer.json() : 'refused'
 }
 
 async function sessionChanged(session: Session | null): Promise<void> {

@@ -34,19 +34,23 @@ declare global {
 
 const WRONG_CODE = 'That code is wrong or has expired. Check the email, or go back and send a new one.'
 
+/** The mail server has refused the address, or cannot be reached. */
+const NOT_SENT = 'The email could not be sent. Check the address, or try again later.'
+
 let step: 'email' | 'code' = 'email'
 let problem = ''
 let busy = false
 
-export function openSignIn({ linkFailed = false } = {}): void {
+export function openSignIn({ anew }: { anew?: string } = {}): void {
   // Phones load the page anew while the member reads the e-mail.
-  const waiting = linkFailed ? null : awaited()
+  const waiting = anew ? null : awaited()
   if (waiting) state.codeEmail = waiting
   step = waiting ? 'code' : 'email'
-  problem = linkFailed ? WRONG_CODE : ''
+  problem = ''
   // The search covers the page: a visitor's tap on something it found leads here.
   window.TavroSearch?.close()
   paint()
+  if (anew) (byId('auth-email') as HTMLInputElement).value = anew
   coverPage('authPanel')
   startCaptcha()
   renderNotice()
@@ -176,7 +180,9 @@ async function askForCode(event: Event): Promise<void> {
     },
   })
   forgetCaptcha()
-  if (error) return tell(reasonOf(error))
+  // A code went out within the last minute, perhaps from another device, and it still works.
+  const isOut = error && /only request this after/.test(error.message)
+  if (error && !isOut) return tell(error.status && error.status >= 500 ? NOT_SENT : reasonOf(error))
 
   awaitLink(email)
   state.codeEmail = email
@@ -196,7 +202,7 @@ function returnAddress(): string {
 
 async function useCode(event: Event): Promise<void> {
   event.preventDefault()
-  const token = typed('auth-code').replace(/\D/g, '')
+  const token = typed('auth-code')
   if (token.length < 6) return tell('Enter the code from the email.')
   if (busy) return
   wait()

@@ -151,7 +151,7 @@ const paint = () =>
 
 async function confirm(event: Event): Promise<void> {
   event.preventDefault()
-  const code = (byId('mfa-code') as HTMLInputElement).value.replace(/\D/g, '')
+  const code = (byId('mfa-code') as HTMLInputElement).value
   if (code.length !== 6) return tell('Enter the 6-digit code.')
   if (busy) return
   problem = ''
@@ -160,6 +160,8 @@ async function confirm(event: Event): Promise<void> {
   const { factorId, isNew } = panel
   const { error } = await state.sb!.auth.mfa.challengeAndVerify({ factorId: factorId!, code })
   if (error) {
+    if (error.status === 429)
+      return tell('Too many codes were tried. Wait five minutes, then try the newest one.')
     return tell(
       wasUnreached(error)
         ? reasonOf(error)

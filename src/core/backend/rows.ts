@@ -41,6 +41,7 @@ export const toPerson = (row: Row): Person => ({
     ? row.interests.filter((one: string) => INTERESTS.includes(one))
     : [],
   joinedAt: ms(row.created_at),
+  changedAt: ms(row.changed_at),
 })
 
 /** A suspension that still runs, else null. */

@@ -136,9 +136,7 @@ function gate(): void {
   // Whoever lost a right, or never had it, reads on at home.
   const isRefused = who === 'admins' && state.meLoaded && !isOne(who)
   if (!isRefused && (state.session || who === 'everybody')) return
-  if (!isRefused && !state.authResolved) {
-    state.pendingMemberRoute = { view: state.view, cat: state.cat, open: state.open }
-  } else if (!state.session && !signInQueued) {
+  if (state.authResolved && !state.session && !signInQueued) {
     // Several drawings in one turn open the panel once.
     signInQueued = true
     rememberPlace()

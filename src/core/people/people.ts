@@ -22,14 +22,14 @@ export function profileOf(id: MemberId): Person | undefined {
 /** Set by what reads the profiles. */
 export const strangers = { ask: (_id: MemberId): unknown => undefined }
 
-/** Those of `asked` who did not come back have no profile any more. */
+/** Those of `asked` who did not come back have no profile any more. An older answer changes nothing in a newer profile. */
 export function holdPeople(rows: { id: string }[], asked: MemberId[] = []): void {
   const everybody = new Map<MemberId, Person>(state.people)
   for (const id of asked) everybody.delete(id)
   for (const row of rows) {
     const known = state.people.get(row.id)
     const now = toPerson(row)
-    everybody.set(row.id, known && JSON.stringify(known) === JSON.stringify(now) ? known : now)
+    everybody.set(row.id, known && known.changedAt >= now.changedAt ? known : now)
   }
   // Whoever remembers what a member is called goes by the whole list.
   const isSame =

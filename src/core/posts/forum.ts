@@ -274,6 +274,7 @@ strangers.ask = (id) => state.status !== 'loading' && isId(id) && profiles.want(
 
 /** Brings what everybody may know of these members. Says whether there was an answer. */
 export async function readProfiles(ids: MemberId[]): Promise<boolean> {
+  const before = state.people
   const read = (part: MemberId[]) => state.sb!.from('profiles').select('*').in('id', part)
   const parts = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, part) =>
     ids.slice(part * AT_ONCE, (part + 1) * AT_ONCE),
@@ -282,7 +283,8 @@ export async function readProfiles(ids: MemberId[]): Promise<boolean> {
   if (answers.some(({ error }) => error)) return false
   holdPeople(
     answers.flatMap(({ data }) => data ?? []),
-    ids,
+    // Who has joined since the question is not missing.
+    ids.filter((id) => before.has(id)),
   )
   return true
 }
