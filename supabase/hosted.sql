@@ -47,6 +47,8 @@ create or replace trigger start_sender after insert on app.room_orders referenci
 -- What could not be sent then is tried again.
 select cron.schedule('send-mail', '* * * * *', $$select app.call_server('tavro-mail')$$);
 select cron.schedule('send-push', '* * * * *', $$select app.call_server('tavro-push')$$);
+select cron.schedule('clear-rooms', '* * * * *',
+  $$select app.call_server('tavro-rooms') where exists (select from app.room_orders)$$);
 select cron.schedule('ask-payments', '* * * * *',
   $$select app.call_server('tavro-pay/again') where exists (select from app.payments where ask_at <= now())$$);
 

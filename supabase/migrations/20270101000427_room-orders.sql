@@ -6,7 +6,10 @@ create table app.room_orders (
   room       text not null,
   -- Null closes the room for everybody.
   member_id  uuid,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  tried_at   timestamptz,
+  -- When the room was last rid of them.
+  done_at    timestamptz
 );
 
 create function app.send_out(p_room text, p_member uuid default null) returns void
@@ -22,14 +25,27 @@ begin
   return null;
 end $$;
 
--- An old order might send somebody out who has been let in again.
+-- What `tavro-rooms` has to see to: at once, and every minute until the room service has done it. For ten minutes after
+-- that it looks again who is there, for the service itself renews the pass of somebody inside, and they may have kept it.
 create function public.srv_take_room_orders() returns jsonb
 language sql security definer set search_path = app, pg_temp as $$
-  with taken as (delete from room_orders where true returning *)
-  select coalesce(jsonb_agg(jsonb_build_object('room', room, 'member', member_id) order by id), '[]')
-  from taken where created_at > now() - interval '1 minute'
+  delete from room_orders where done_at < now() - interval '10 minutes' or created_at < now() - interval '1 day';
+  with taken as (
+    update room_orders set tried_at = now() where tried_at is null or tried_at < now() - interval '50 seconds'
+    returning *
+  )
+  select coalesce(jsonb_agg(jsonb_build_object(
+    'id', id, 'room', room, 'member', member_id, 'done', done_at is not null,
+    'late', created_at < now() - interval '10 seconds') order by id), '[]')
+  from taken
 $$;
 grant execute on function public.srv_take_room_orders to service_role;
+
+create function public.srv_room_orders_done(p_orders bigint[]) returns void
+language sql security definer set search_path = app, pg_temp as $$
+  update room_orders set done_at = now() where id = any(p_orders)
+$$;
+grant execute on function public.srv_room_orders_done to service_role;
 
 -- What a member may send in a room by now, or null when they may not be there: `tavro-entered` asks whenever somebody has
 -- come in, for their pass may be older than that. The room `class-<id>` is judged by `app.may_send_in_class(id)`, which

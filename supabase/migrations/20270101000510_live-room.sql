@@ -313,6 +313,8 @@ begin
   end if;
   delete from live_hands where session_id = p_session and user_id = p_target;
   perform app.tell_live(p_session, p_target);
+  -- The host's page hears that it is done; this goes on until they stay out.
+  perform app.send_out('live-' || p_session, p_target);
   return jsonb_build_object('out', array[p_target]);
 end $$;
 

@@ -1,4 +1,4 @@
-import { WebhookEvent } from '@livekit/protocol'
+import { TrackSource, WebhookEvent } from '@livekit/protocol'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { signToken } from '../../platform/tokens.ts'
@@ -84,6 +84,39 @@ test('an unused pass opens nothing once its holder may not be there, and sends n
   }
 })
 
+test('whoever was removed and came back while nobody judged them is out again a minute later', async () => {
+  const next = crypto.randomUUID()
+  const room = `live-${next}`
+  await town.sql(`
+    insert into live_sessions (id, host_id, title, starts_at, status) values ('${next}', '${ids.ada}', 'Cocoa', now(), 'live');
+    insert into app.live_people (member_id, session_id, state) values ('${ids.bola}', '${next}', 'admitted')`)
+  const kept = await pass('bola', `tav_live_pass('${next}')`)
+  const inside = () => keys.peopleIn(room)
+  const aMinuteLater = async () => {
+    await town.sql(`update app.room_orders set created_at = created_at - interval '1 minute',
+      tried_at = tried_at - interval '1 minute', done_at = done_at - interval '1 minute' where room = '${room}'`)
+    await town.runJob('clear-rooms')
+  }
+  await ask('ada', `tav_meeting_control('${next}', 'remove', '${ids.bola}')`)
+  const orders = `select done_at is not null as done from app.room_orders where room = '${room}' and member_id = '${ids.bola}'`
+  await soon(async () => expect(await town.sql(orders)).toEqual([{ done: true }]))
+
+  const silence = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await town.sql('alter function srv_room_rights rename to srv_room_rights_away')
+  const back = enter(kept)
+  await soon(async () => expect(await inside()).toContain(ids.bola))
+  await aMinuteLater()
+  await soon(() =>
+    expect(silence).toHaveBeenCalledWith('Somebody may still be in a room:', expect.anything()),
+  )
+  expect(await inside()).toContain(ids.bola)
+
+  await town.sql('alter function srv_room_rights_away rename to srv_room_rights')
+  silence.mockRestore()
+  await aMinuteLater()
+  await soon(() => expect(back).toContainEqual(removed))
+})
+
 test('a lost place is taken up again long after the pass has run out', async () => {
   const { LIVEKIT_API_SECRET: secret, LIVEKIT_URL: url } = town.ground.settings.secrets
   const [square] = await town.sql<{ id: string }>(
@@ -109,8 +142,13 @@ test('only the room service is heard, in its own words', async () => {
     room: { name: 'class-1' },
     participant: { identity: ids.ada, permission: { canPublish: true, canPublishSources: [1, 2] } },
   }).toJsonString()
-  const sha256 = Buffer.from(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(event)))
-  const token = await signToken(secret!, { iss, sha256: sha256.toString('base64') }, 60)
+  const signed = async (words: string) => {
+    const sha256 = Buffer.from(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(words)))
+    // The service's clock is a little ahead.
+    const nbf = Math.floor(Date.now() / 1000) + 5
+    return signToken(secret!, { iss, nbf, sha256: sha256.toString('base64') }, 60)
+  }
+  const token = await signed(event)
   const request = (body: string, authorization = token) =>
     new Request('https://town.example', { method: 'POST', headers: { authorization }, body })
   expect(await keys.newcomer(request(event))).toEqual({
@@ -118,6 +156,13 @@ test('only the room service is heard, in its own words', async () => {
     id: ids.ada,
     may: ['camera', 'microphone'],
   })
+  const track = new WebhookEvent({
+    event: 'track_published',
+    room: { name: 'class-1' },
+    participant: { identity: ids.ada },
+    track: { source: TrackSource.SCREEN_SHARE },
+  }).toJsonString()
+  expect(await keys.newcomer(request(track, await signed(track)))).toMatchObject({ may: ['screen_share'] })
   await expect(keys.newcomer(request(event.replace('class-1', 'class-2')))).rejects.toThrow()
   const forged = await signToken('another secret, which nobody here knows', { iss }, 60)
   await expect(keys.newcomer(request(event, forged))).rejects.toThrow()

@@ -47,8 +47,8 @@ export const sendOut = (room: string, id: string) =>
 export const closeRoom = (room: string) => ask('DeleteRoom', { room })
 
 /**
- * Who has just come into which room, and what their pass lets them send, when this is what the service tells; null for
- * other news. Fails when somebody else speaks in its name.
+ * Who has just come into which room and what their pass lets them send, or who has begun to send what, when this is what
+ * the service tells; null for other news. Fails when somebody else speaks in its name.
  */
 export async function newcomer(
   request: Request,
@@ -57,18 +57,22 @@ export async function newcomer(
   const { payload } = await jwtVerify(request.headers.get('authorization') ?? '', secret(), {
     issuer: Deno.env.get('LIVEKIT_API_KEY')!,
     algorithms: ['HS256'],
+    // Its clock may be ahead of ours.
+    clockTolerance: 10,
   })
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(body)))
   if (payload.sha256 !== btoa(String.fromCharCode(...digest))) throw new Error('These are not its words.')
 
-  const { event, room, participant } = JSON.parse(body)
-  if (event !== 'participant_joined') return null
-  const { canPublish = false, canPublishSources = [] } = participant.permission ?? {}
+  const { event, room, participant, track } = JSON.parse(body)
+  if (event !== 'participant_joined' && event !== 'track_published') return null
+  const { canPublish = false, canPublishSources = [] } = track
+    ? { canPublish: true, canPublishSources: track.source && [track.source] }
+    : (participant.permission ?? {})
   const named: Source[] = canPublishSources.map((source: string) => source.toLowerCase())
   return { room: room.name, id: participant.identity, may: canPublish ? (named.length ? named : ALL) : [] }
 }
 
-const ALL: Source[] = ['microphone', 'camera', 'screen_share', 'screen_share_audio']
+export const ALL: Source[] = ['microphone', 'camera', 'screen_share', 'screen_share_audio']
 
 /** An empty list of sources would mean all of them. */
 const publishing = (may: Source[]) => ({ canPublish: may.length > 0, canPublishSources: may })
