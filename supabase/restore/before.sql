@@ -1,0 +1,12 @@
+-- Runs in a new project before the rows of a backup are loaded, in the same transaction: takes out what the migrations
+-- have put into the tables, for the backup brings it too.
+
+set session_replication_role = replica;
+
+do $$
+begin
+  execute (
+    select 'truncate ' || string_agg(format('%I.%I', schemaname, tablename), ', ')
+    from pg_tables where schemaname in ('public', 'app')
+  );
+end $$;
