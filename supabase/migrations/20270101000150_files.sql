@@ -23,14 +23,15 @@ create trigger keep_files_pace after insert on storage.objects
   for each row execute function app.keep_files_pace();
 
 -- The storage service asks whether a name is free when an upload begins, and at its end puts the new file in the place of
--- whatever has come meanwhile. Others may have seen that one, or approved it: it stays.
+-- whatever has come meanwhile. Others may have seen that one, or approved it: it stays. A row that came from a backup has
+-- no version, and waits for its file.
 create function app.keep_first_file() returns trigger
 language plpgsql set search_path = '' as $$
 begin
   raise unique_violation using message = 'There is a file of this name already.';
 end $$;
 create trigger keep_first_file before update on storage.objects
-  for each row when (new.version is distinct from old.version) execute function app.keep_first_file();
+  for each row when (old.version <> new.version) execute function app.keep_first_file();
 
 insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
 values ('photos', 'photos', true, 52428800, array[

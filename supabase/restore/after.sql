@@ -1,5 +1,8 @@
 -- Runs after the rows of a backup, in the same transaction.
 
+-- The files themselves have yet to come: `npm run files load`.
+set session_replication_role = replica;
+update storage.objects set version = null where version is not null;
 set session_replication_role = origin;
 
 -- Whatever the project opened by itself: without a place of their own in the migrations, visitors write nowhere.
