@@ -157,13 +157,15 @@ function offer(file: Blob): void {
   const ending = file.type.includes('mp4') ? 'mp4' : 'webm'
   const name = `Tavro-${new Date().toISOString().replace(/[:.]/g, '-')}.${ending}`
   offered++
+  let isSaved = false
+  const mayClose = () => isSaved || confirm('Close without saving? The recording is nowhere else.')
   const dialog = openDialog(
     {
       title: 'Recording ready',
       closeLabel: 'Close recording',
       className: 'tav-recording-save',
       // A slip beside it must not cost the file.
-      mayClose: (beside) => !beside,
+      mayClose: (beside) => !beside && mayClose(),
       onClose() {
         URL.revokeObjectURL(address)
         offered--
@@ -172,8 +174,17 @@ function offer(file: Blob): void {
     html`
       <p>Your recording stays on this device. Save it before leaving this page.</p>
       <div class="actions">
-        <button class="btn" type="button" @click=${() => dialog.close()}>Close</button>
-        <a class="btn primary" href=${address} download=${name} target="_blank">Save your Tavro recording</a>
+        <button class="btn" type="button" @click=${() => mayClose() && dialog.close()}>Close</button>
+        <a
+          class="btn primary"
+          href=${address}
+          download=${name}
+          target="_blank"
+          @click=${() => {
+            isSaved = true
+          }}
+          >Save your Tavro recording</a
+        >
       </div>
     `,
   )

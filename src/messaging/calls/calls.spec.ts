@@ -356,6 +356,8 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await expectAccessible(adas, '.voice-bar')
   await press(adas, 'Voice call in Choir')
   await expect(adas.getByText('You are already on this call.')).toBeVisible()
+  await bar(adas).getByRole('button', { name: 'Mute', exact: true }).dblclick()
+  await expect(bar(adas).getByRole('button', { name: 'Unmute' })).toBeEnabled()
   await press(bolas, 'Leave call')
   await expect(bolas.getByText('You left the voice call.')).toBeVisible()
   await expectAllOff(bolas)

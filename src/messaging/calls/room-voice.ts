@@ -20,6 +20,8 @@ interface Voice {
   isIn: boolean
 }
 
+const DOUBLE_TAP = 400
+
 let voice: Voice | null = null
 let bar: HTMLElement | undefined
 
@@ -97,15 +99,20 @@ export function leaveVoice(quiet = false): void {
 }
 
 export async function useVoice(control: string): Promise<void> {
-  if (!voice?.isIn || voice.busy) return
   if (control === 'leave') return leaveVoice()
-  const { microphone } = voice
+  if (!voice?.isIn || voice.busy) return
+  const own = voice
+  own.busy = true
   try {
-    if (microphone!.muted) await microphone!.unmute()
-    else await microphone!.mute()
+    if (own.microphone!.muted) await own.microphone!.unmute()
+    else await own.microphone!.mute()
   } catch {
     toast('The microphone could not change.')
   }
+  draw()
+  // A hurried finger taps twice, and believes to be silent.
+  await new Promise((done) => setTimeout(done, DOUBLE_TAP))
+  own.busy = false
   draw()
 }
 
