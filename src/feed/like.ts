@@ -1,4 +1,4 @@
-import { errMsg } from '../core/backend/backend'
+import { explain } from '../core/backend/call'
 import { likeCount, uid } from '../core/people/people'
 import { requireWrite } from '../core/people/rights'
 import { state } from '../core/state'
@@ -26,7 +26,7 @@ export async function toggleLike(postId: string): Promise<void> {
   if (error && error.code !== '23505') {
     // A newer count may have come in meanwhile; it is right without this like.
     show(postId, liked, likeCount(postId) === shown ? before : likeCount(postId))
-    toast(errMsg(error, 'Your like was not saved. Please try again.'))
+    toast(explain(error, 'Your like was not saved. Please try again.'))
   } else showUnderWay()
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { reasonOf } from '../core/backend/backend'
+import type { Answer } from '../core/backend/backend'
+import { answerTo } from '../core/backend/call'
 import { publicUrl } from '../core/backend/config'
 import { go, renderPlace } from '../core/page/frame'
 import { uid } from '../core/people/people'
@@ -48,12 +49,9 @@ const meetingLink = (token: string) => `${publicUrl()}/#meeting=${token}`
 
 // ---- Reading
 
-/** A remote function's answer, or its refusal as an error in words for the member. */
-export async function ask<Answer>(call: PromiseLike<{ data: unknown; error: { message: string } | null }>) {
-  const { data, error } = await call
-  if (error) throw new Error(reasonOf(error) || 'Please try again.')
-  return data as Answer
-}
+/** A remote function's answer. */
+export const ask = <Given>(request: PromiseLike<Answer>) =>
+  answerTo(request, 'Please try again.') as Promise<Given>
 
 const newest = latestAnswer(uid)
 

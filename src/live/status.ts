@@ -1,4 +1,5 @@
-import { reasonOf, rowsChanged } from '../core/backend/backend'
+import { rowsChanged } from '../core/backend/backend'
+import { explain } from '../core/backend/call'
 import type { Database } from '../core/backend/database.types'
 import { insist } from '../core/backend/insist'
 import { state } from '../core/state'
@@ -12,9 +13,7 @@ type Change = Database['public']['Tables']['live_sessions']['Update']
 async function change(id: string, what: Change, done: string): Promise<boolean> {
   const result = await insist(() => state.sb!.from('live_sessions').update(what).eq('id', id).select('id'))
   if (result.error) {
-    toast(
-      result.error.code === 'P0001' ? result.error.message : `That did not work: ${reasonOf(result.error)}`,
-    )
+    toast(explain(result.error))
     return false
   }
   if (!rowsChanged(result)) {

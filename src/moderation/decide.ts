@@ -1,4 +1,5 @@
-import { rowsChanged, whyNot } from '../core/backend/backend'
+import { rowsChanged } from '../core/backend/backend'
+import { explain } from '../core/backend/call'
 import { readAgain } from '../core/posts/forum'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
@@ -17,7 +18,7 @@ export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   }
   const result = await state.sb!.from(table).update({ status }).eq('id', id).select('id')
   if (!rowsChanged(result)) {
-    return toast(whyNot(result.error, 'That did not work. Make sure safety.sql has been run.'))
+    return toast(explain(result.error, 'That did not work. Make sure safety.sql has been run.'))
   }
   if (status === 'hidden') await resolveReports(type, id)
   await Promise.all([readAgain({ [table]: [id] }), loadReview()])
@@ -52,7 +53,7 @@ export async function addWord(event: Event): Promise<void> {
     return toast('Use letters, spaces or apostrophes only (2 to 40 characters).')
   }
   const { error } = await state.sb!.from('blocked_words').insert({ word })
-  if (error && error.code !== '23505') return toast(whyNot(error, 'Could not add that word.'))
+  if (error && error.code !== '23505') return toast(explain(error, 'Could not add that word.'))
   input.value = ''
   await loadReview()
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { reasonOf, rowsChanged } from '../core/backend/backend'
+import { rowsChanged } from '../core/backend/backend'
+import { explain } from '../core/backend/call'
 import { LONGEST } from '../core/backend/limits'
 import { storeRow } from '../core/backend/store-row'
 import { render } from '../core/page/frame'
@@ -120,7 +121,7 @@ async function submit(event: Event): Promise<void> {
 /** Both say why they did not work, if so. Nobody is warned twice because an answer got lost. */
 async function warn({ id, userId }: { id: string; userId: string }, message: string): Promise<string | null> {
   const { row, refused } = await storeRow('warnings', { id, user_id: userId, message })
-  return row ? null : (refused ?? 'Check your connection and try again.')
+  return row ? null : explain(refused, 'Please try again.')
 }
 
 /** A new suspension takes the place of an earlier one. */
@@ -129,6 +130,5 @@ async function suspend(member: string, reason: string): Promise<string | null> {
     .sb!.from('bans')
     .upsert({ user_id: member, until: endOf(duration), reason, banned_by: uid() }, { onConflict: 'user_id' })
     .select('id')
-  if (rowsChanged(result)) return null
-  return result.error ? reasonOf(result.error) : 'nothing was changed.'
+  return rowsChanged(result) ? null : explain(result.error, 'nothing was changed.')
 }

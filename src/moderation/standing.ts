@@ -1,4 +1,5 @@
-import { reasonOf, rowsChanged, whyNot } from '../core/backend/backend'
+import { rowsChanged } from '../core/backend/backend'
+import { explain } from '../core/backend/call'
 import { dropPhotos } from '../core/backend/files'
 import { render } from '../core/page/frame'
 import { loadMembers } from '../core/people/me'
@@ -22,7 +23,7 @@ async function redrawMembers(): Promise<void> {
 export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
   const result = await backend().from('bans').delete().eq('user_id', id).select('user_id')
-  if (!rowsChanged(result)) return toast(whyNot(result.error, 'Could not lift the suspension.'))
+  if (!rowsChanged(result)) return toast(explain(result.error, 'Could not lift the suspension.'))
   await redrawMembers()
   toast(`${nameOf(id)}'s suspension has been lifted`)
 }
@@ -32,7 +33,7 @@ export async function removePhoto({ dataset }: HTMLElement): Promise<void> {
   const path = state.people.get(id)?.avatarPath
   if (!path || !confirm(`Remove ${nameOf(id)}'s profile photo? They can add a new one.`)) return
   const result = await backend().from('profiles').update({ avatar_path: null }).eq('id', id).select('id')
-  if (!rowsChanged(result)) return toast(whyNot(result.error, 'That did not work. Please try again.'))
+  if (!rowsChanged(result)) return toast(explain(result.error, 'That did not work. Please try again.'))
   dropPhotos([path])
   await readAgain({ profiles: [id] })
   toast(`${nameOf(id)}'s profile photo has been removed`)
@@ -43,7 +44,7 @@ export async function verify(button: HTMLElement): Promise<void> {
   const verified = isGranted(button)
   const result = await backend().from('profiles').update({ verified }).eq('id', id).select('id')
   if (!rowsChanged(result)) {
-    return toast(whyNot(result.error, 'That did not work. Make sure safety.sql has been run.'))
+    return toast(explain(result.error, 'That did not work. Make sure safety.sql has been run.'))
   }
   await readAgain({ profiles: [id] })
   toast(verified ? `${nameOf(id)} is now verified` : `Verification removed from ${nameOf(id)}`)
@@ -57,7 +58,7 @@ export async function appointHost(button: HTMLElement): Promise<void> {
     : backend().from('hosts').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
     const refusal = granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.'
-    return toast(whyNot(result.error, refusal))
+    return toast(explain(result.error, refusal))
   }
   await redrawMembers()
   toast(`${nameOf(id)} ${granted ? 'can now schedule and host Tavro Live classes' : 'is no longer a host'}`)
@@ -81,7 +82,7 @@ export async function giveRole(button: HTMLElement): Promise<void> {
       : role === 'writer'
         ? 'Question writers must be registered adults.'
         : 'Only moderators can be given this role, and only by an admin.'
-    return toast(whyNot(result.error, refusal))
+    return toast(explain(result.error, refusal))
   }
   await redrawMembers()
   toast(
@@ -98,7 +99,7 @@ export async function appointModerator(button: HTMLElement): Promise<void> {
     ? backend().from('admins').insert({ user_id: id }).select('user_id')
     : backend().from('admins').delete().eq('user_id', id).select('user_id'))
   if (!rowsChanged(result)) {
-    return toast(`That did not work: ${result.error ? reasonOf(result.error) : 'nothing was changed.'}`)
+    return toast(`That did not work: ${explain(result.error, 'nothing was changed.')}`)
   }
   await redrawMembers()
   toast(

@@ -98,7 +98,7 @@ test('a message whose answer was lost is there once, and what was typed stays un
   await loseAnswers(ada, '**/rest/v1/chat_messages*')
   await box(ada).fill('The road is open')
   await ada.getByRole('button', { name: 'Send' }).click()
-  await expect(ada.getByText('Your message was not sent. Try again.')).toBeVisible()
+  await expect(ada.getByText('Your message was not sent. Check your connection and try again.')).toBeVisible()
   await expect(box(ada)).toHaveValue('The road is open')
 
   await ada.unroute('**/rest/v1/chat_messages*')

@@ -15,7 +15,7 @@ import { writeMessage } from './board'
 import { addEmoji, followCircle, remove, report } from './circles'
 import { closeIntroduction, hide, openIntroduction } from './introduction'
 import { change, forgetHub, hub, load, type Tab } from './record'
-import { UNREACHED } from './rules'
+import { NOT_DONE } from './rules'
 import { drawHub } from './view'
 import '../../ui/talk.css'
 import './abroad.css'
@@ -82,7 +82,7 @@ export default {
   leave: { 'home-abroad': followCircle },
   refresh() {
     // The line is back.
-    if (hub.status === UNREACHED) change({ status: '' })
+    if (hub.status === NOT_DONE) change({ status: '' })
     return hub.error && load()
   },
   back() {

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { explain } from '../../core/backend/call'
 import { draftsFor } from '../../core/forms/drafts'
 import { whenTold } from '../../core/news/told'
 import { renderPlace } from '../../core/page/frame'
@@ -13,7 +14,7 @@ import { byId } from '../../ui/draw'
 import { toEnd } from '../../ui/scroll'
 import { askCircle, send } from './data'
 import { act, change, hub, ownCircle } from './record'
-import { type Circle, type CircleMessage, type CircleNews, explain, TOPICS, withNews } from './rules'
+import { type Circle, type CircleMessage, type CircleNews, NOT_DONE, TOPICS, withNews } from './rules'
 
 const LONGEST = 1000
 const drafts = draftsFor<{ id: string; text: string }>('circle')
@@ -46,7 +47,7 @@ async function read(): Promise<void> {
     change({ circle: withNews(had, hub.circle, news), circleFailed: false, status })
   } catch (error) {
     if (!isWanted()) return
-    change({ circle: null, circleFailed: true, status: explain(error) })
+    change({ circle: null, circleFailed: true, status: explain(error, NOT_DONE) })
     throw error
   }
 }

@@ -1,6 +1,6 @@
 import { call } from '../../core/backend/call'
 import type { Json } from '../../core/backend/database.types'
-import { storeBy } from '../../core/backend/store-row'
+import { rowOf, storeBy } from '../../core/backend/store-row'
 import { state } from '../../core/state'
 import type { Circle, CircleNews, Introduction, Person } from './rules'
 
@@ -28,9 +28,6 @@ export const askCircle = (
 /** The same id may be sent again: the message comes once. */
 export async function send(p_circle: string, had: Circle | null, body: string, p_id: string) {
   const p_data = { body, known: had?.known } as Json
-  const { row, refused } = await storeBy<CircleNews>(p_id, () =>
-    state.sb!.rpc('home_abroad_circle', { p_action: 'send', p_circle, p_data, p_id }),
-  )
-  if (!row) throw new Error(refused ?? '')
-  return row
+  const send = () => state.sb!.rpc('home_abroad_circle', { p_action: 'send', p_circle, p_data, p_id })
+  return rowOf(await storeBy<CircleNews>(p_id, send))
 }

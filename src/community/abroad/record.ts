@@ -1,3 +1,4 @@
+import { explain } from '../../core/backend/call'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
@@ -5,7 +6,7 @@ import { state } from '../../core/state'
 import { merged } from '../../ui/merged'
 import type { Kind } from './board-rules'
 import { type Hub, readHub } from './data'
-import { type Circle, explain, type Filter, type Introduction, type Person } from './rules'
+import { type Circle, type Filter, type Introduction, NOT_DONE, type Person } from './rules'
 
 export type Tab = 'overview' | 'people' | 'circles' | 'community' | 'skills' | 'connect' | 'pilot'
 
@@ -74,7 +75,7 @@ export async function act(work: () => Promise<unknown>): Promise<void> {
   try {
     await work()
   } catch (error) {
-    if (member === uid()) hub.status = explain(error)
+    if (member === uid()) hub.status = explain(error, NOT_DONE)
   }
   if (member === uid()) change({ busy: false })
 }

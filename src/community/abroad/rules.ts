@@ -129,13 +129,4 @@ export function withNews(
   return { messages: shown.slice(-MOST_MESSAGES), people: people ?? had?.people ?? [], known }
 }
 
-/** Refusals that are written for members; everything else would tell them nothing. */
-const FOR_MEMBERS =
-  /Sign in|Join this group|paused|too fast|characters|phone numbers|Choose |introduction|Only the author|respectful/i
-
-export const UNREACHED = 'Your change could not be completed. Check your connection and try again.'
-
-export const explain = (error: unknown) => {
-  const { message = '' } = error as Error
-  return FOR_MEMBERS.test(message) ? message : UNREACHED
-}
+export const NOT_DONE = 'Your change could not be completed. Check your connection and try again.'

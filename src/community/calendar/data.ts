@@ -1,4 +1,5 @@
-import { type Answer, rowsChanged } from '../../core/backend/backend'
+import { type Answer, type Fault, rowsChanged } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
@@ -117,14 +118,13 @@ export async function readForSearch() {
 const RIGHTS =
   'You can’t do that. Moderators need two-step login to manage the calendar; members can suggest up to three events at a time.'
 
-function whyNot(error: Answer['error']): string {
-  // A row that the rules protect gives neither an error nor a row.
-  if (!error || /row-level security|permission/i.test(error.message)) return RIGHTS
-  if (error.code === 'P0001') return error.message
-  if (/check constraint|violates/i.test(error.message)) {
-    return 'Please check the details: a title of 3–120 characters, and an end time after the start.'
-  }
-  return 'That didn’t work. Check your connection and try again.'
+const DETAILS = 'Please check the details: a title of 3–120 characters, and an end time after the start.'
+
+/** A row that the rules protect gives neither an error nor a row. */
+function whyNot(error: Fault | null | undefined): string {
+  if (error === null || error?.code === '42501') return explain(error, RIGHTS)
+  const isWrong = error?.code?.startsWith('23')
+  return explain(error, isWrong ? DETAILS : 'That didn’t work. Check your connection and try again.')
 }
 
 const outcome = (answer: Answer) => (rowsChanged(answer) ? null : whyNot(answer.error))
@@ -154,8 +154,8 @@ function toRow(typed: Typed) {
 
 export async function addEvent(typed: Typed): Promise<string | null> {
   const sent = { id: typed.id, ...toRow(typed), ...(!state.isOwner && { created_by: uid() }) }
-  const { row, refused, code } = await storeRow('town_events', sent)
-  if (!row) return whyNot({ code, message: refused ?? '' })
+  const { row, refused } = await storeRow('town_events', sent)
+  if (!row) return whyNot(refused)
   // A moderator may have been quick.
   const status = state.isOwner ? sent.status : row.status
   if (isSame(toEvent(row), toEvent({ ...row, ...sent, status }))) return null

@@ -1,4 +1,5 @@
-import { type Answer, inWords, rowsChanged, wasUnreached } from '../../core/backend/backend'
+import { type Answer, rowsChanged, wasUnreached } from '../../core/backend/backend'
+import { answerTo, explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -32,35 +33,24 @@ export const emptyIdentity = (): Identity => ({
   discoverable: false,
 })
 
-const must = <Given extends Answer>(answer: Given, otherwise: string) => {
-  if (answer.error) throw new Error(inWords(answer.error, otherwise))
-  return answer.data as NonNullable<Given['data']>
-}
-
 export async function readFamily() {
   const sb = state.sb!
   const failed = 'Could not load your family profile.'
   const [profile, requests, connections] = await Promise.all([
-    sb.from('family_profiles').select().eq('user_id', uid()!).maybeSingle(),
-    sb.rpc('family_requests'),
-    sb.rpc('family_connections'),
+    answerTo(sb.from('family_profiles').select().eq('user_id', uid()!).maybeSingle(), failed),
+    answerTo(sb.rpc('family_requests'), failed),
+    answerTo(sb.rpc('family_connections'), failed),
   ])
-  const known: Partial<Identity> | null = must(profile, failed)
-  return {
-    profile: { ...emptyIdentity(), ...known },
-    requests: must(requests, failed) as Request[],
-    connections: must(connections, failed) as Connection[],
-  }
+  return { profile: { ...emptyIdentity(), ...profile }, requests, connections }
 }
 
-export async function findMatches(): Promise<Match[]> {
-  return must(await state.sb!.rpc('find_family_matches'), 'Could not search.')
-}
+export const findMatches = (): Promise<Match[]> =>
+  answerTo(state.sb!.rpc('find_family_matches'), 'Could not search.')
 
 // ---- Writing: null when it is stored, else why it is not
 
 const outcome = (answer: Answer, otherwise: string) =>
-  rowsChanged(answer) ? null : inWords(answer.error, otherwise)
+  rowsChanged(answer) ? null : explain(answer.error, otherwise)
 
 export async function saveIdentity(identity: Identity): Promise<string | null> {
   const row = { ...identity, user_id: uid()! }

@@ -1,7 +1,8 @@
-import { type Answer, reasonOf, wasUnreached } from '../../core/backend/backend'
+import { type Fault, wasUnreached } from '../../core/backend/backend'
+import { answerTo, explain, Failure, failureOf } from '../../core/backend/call'
 import type { Json } from '../../core/backend/database.types'
 import { addressesOf } from '../../core/backend/files'
-import { storeBy } from '../../core/backend/store-row'
+import { rowOf, storeBy } from '../../core/backend/store-row'
 import { uploadFile, type Way } from '../../core/backend/upload'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -99,19 +100,15 @@ export async function report(id: string, entry_id: string, reason: string): Prom
 }
 
 /** What is there already is done: another device was faster, or an earlier try had arrived. */
-function refusalOf(error: Answer['error'], otherwise: string): string | null {
-  if (!error || error.code === '23505') return null
-  return error.code === 'P0001' ? error.message : otherwise
-}
+const refusalOf = (error: Fault | null, otherwise: string) =>
+  !error || error.code === '23505' ? null : explain(error, otherwise)
 
 /** Stores the text of a new entry under this id, or a new text for the one that was `seen` in this version. */
 export async function submit(id: string, data: object, seen?: number): Promise<void> {
   const target =
     seen === undefined ? { p_new: id, p_id: null, p_version: null } : { p_id: id, p_version: seen }
-  const { row, refused } = await storeBy(id, () =>
-    state.sb!.rpc('tav_heritage_submit', { p_data: data as Json, ...target }),
-  )
-  if (!row) throw new Error(refused ?? 'Could not save. Check your connection and try again.')
+  const send = () => state.sb!.rpc('tav_heritage_submit', { p_data: data as Json, ...target })
+  rowOf(await storeBy(id, send), 'Could not save. Check your connection and try again.')
 }
 
 /** Where a file of this entry will lie. */
@@ -120,23 +117,21 @@ export const placeFor = (entry: string, file: Blob) =>
 
 export const upload = (path: string, file: Blob, way: Way) => uploadFile(BUCKET, path, file, way)
 
-function accept({ error }: Answer): void {
-  if (error) throw new Error(reasonOf(error) || 'Please try again.')
-}
-
 /** Said whenever the line breaks between the text and its last file. */
 export const NOT_UPLOADED =
   'Your text is saved, but a file could not upload. Check My contributions before resubmitting.'
 
 export async function attach(id: string, media: Medium[]): Promise<void> {
-  const answer = await state.sb!.rpc('tav_heritage_attach', { p_id: id, p_media: media as unknown as Json })
-  if (answer.error && wasUnreached(answer.error)) throw new Error(NOT_UPLOADED)
-  accept(answer)
+  const { error } = await state.sb!.rpc('tav_heritage_attach', {
+    ...{ p_id: id, p_media: media as unknown as Json },
+  })
+  if (error) throw wasUnreached(error) ? new Failure(NOT_UPLOADED) : failureOf(error, 'Please try again.')
 }
 
-export const decide = async ({ id, version }: Entry, decision: string, note: string) =>
-  accept(
-    await state.sb!.rpc('tav_heritage_review', {
+export const decide = ({ id, version }: Entry, decision: string, note: string) =>
+  answerTo(
+    state.sb!.rpc('tav_heritage_review', {
       ...{ p_id: id, p_action: decision, p_note: note, p_version: version },
     }),
+    'Please try again.',
   )

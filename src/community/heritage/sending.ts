@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { Refusal } from '../../core/backend/call'
 import { NOT_UPLOADED, placeFor, upload } from './data'
 import { prepared, WrongFile } from './prepare'
 import { change } from './record'
@@ -34,8 +35,7 @@ export async function deliverFile(entry: string, file: File, words: string): Pro
     await upload(one.path, ready, { signal: travelling.stop.signal, onProgress })
   } catch (error) {
     if (error instanceof WrongFile) throw error
-    const { message } = error as Error
-    throw new Error(message.includes('restricted') ? `Your text is saved. ${message}` : NOT_UPLOADED)
+    throw new Error(error instanceof Refusal ? `Your text is saved. ${error.message}` : NOT_UPLOADED)
   } finally {
     sending.travelling = null
   }

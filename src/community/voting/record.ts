@@ -1,11 +1,12 @@
-import { storeBy } from '../../core/backend/store-row'
+import { answerTo, explain } from '../../core/backend/call'
+import { rowOf, storeBy } from '../../core/backend/store-row'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { requireProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
-import { type Draft, EMPTY, explain, type Filter, type Poll, withMore } from './rules'
+import { type Draft, EMPTY, type Filter, type Poll, withMore } from './rules'
 
 export type Question = 'close' | 'report' | 'remove'
 
@@ -55,11 +56,9 @@ interface Answer {
 const call = (p_action: string, p_poll: string | null, p_data: object, p_id?: string) =>
   state.sb!.rpc('tav_voting', { p_action, p_poll: p_poll!, p_data: p_data as never, p_id })
 
-async function ask(action: string, poll: string | null, data: object): Promise<Answer> {
-  const { data: answer, error } = await call(action, poll, data)
-  if (error) throw error
-  return answer as unknown as Answer
-}
+const ask = async (action: string, poll: string | null, data: object) =>
+  (await answerTo(call(action, poll, data), NOT_DONE)) as unknown as Answer
+const NOT_DONE = 'Could not complete that. Check your connection and try again.'
 
 // ---- Reading
 
@@ -87,7 +86,7 @@ export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promis
     )
     if (!isTaken) return
   } catch (error) {
-    Object.assign(voting, { status: explain(error as Error), failed: true })
+    Object.assign(voting, { status: explain(error, NOT_DONE), failed: true })
   }
   change({ loading: false, loadedAt: Date.now() })
 }
@@ -114,16 +113,15 @@ async function write(id: string, send: () => ReturnType<typeof call>): Promise<P
   newest.outdate()
   change({ busy: true, loading: false })
   try {
-    const { row, refused } = await storeBy<Answer>(id, send)
+    const stored = await storeBy<Answer>(id, send)
     if (member !== uid()) return null
-    isRefused = refused !== undefined
-    if (!row) throw new Error(refused)
-    const { poll } = row
+    isRefused = stored.refused !== undefined
+    const { poll } = rowOf(stored)
     const polls = voting.polls.map((one) => (one.id === poll.id ? poll : one))
     Object.assign(voting, { polls, confirming: '', asking: null, status: '', loadedAt: 0 })
     return poll
   } catch (error) {
-    if (member === uid()) voting.status = explain(error as Error)
+    if (member === uid()) voting.status = explain(error, NOT_DONE)
     return null
   } finally {
     if (member === uid()) change({ busy: false, ...(isRefused && { confirming: '' }) })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { explain, type Poll, shareOf, votesOf, withMore } from './rules.ts'
+import { type Poll, shareOf, votesOf, withMore } from './rules.ts'
 
 const polls = (...ids: string[]) => ids.map((id) => ({ id }) as Poll)
 
@@ -10,14 +10,4 @@ test('shares are rounded each for itself, and nobody divides by no votes', () =>
 
 test('the next page brings only what is not held yet', () => {
   expect(withMore(polls('a', 'b'), polls('b', 'c'))).toEqual(polls('a', 'b', 'c'))
-})
-
-const GENERAL = 'Could not complete that. Check your connection and try again.'
-test.each([
-  ['You have already voted in this poll.', 'You have already voted in this poll.'],
-  ['you have already voted', GENERAL],
-  ['You lack rights: permission denied for table', GENERAL],
-  ['duplicate key value violates unique constraint', GENERAL],
-])('"%s" reads as "%s"', (message, shown) => {
-  expect(explain({ message })).toBe(shown)
 })

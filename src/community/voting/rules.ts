@@ -44,13 +44,3 @@ export const withMore = (held: Poll[], page: Poll[]) => [
   ...held,
   ...page.filter((one) => !held.some(({ id }) => id === one.id)),
 ]
-
-/** Refusals that are written for members; everything else would tell them nothing. */
-const FOR_MEMBERS =
-  /^(Sign in|Finish your profile|Your account|You |Each |Write |Use |Add |Choose |Voting |Only |This poll|Please)/
-const INNER = /schema|relation|syntax|permission denied/i
-
-export const explain = ({ message = '' }: { message?: string }) =>
-  FOR_MEMBERS.test(message) && !INNER.test(message)
-    ? message
-    : 'Could not complete that. Check your connection and try again.'

@@ -11,7 +11,8 @@ import {
   sizeOf,
 } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
-import { errMsg, notSetUp, rowsChanged } from '../backend/backend'
+import { notSetUp, rowsChanged } from '../backend/backend'
+import { explain } from '../backend/call'
 import { dropPhotos } from '../backend/files'
 import { BUCKET } from '../backend/vocabulary'
 import { render } from '../page/frame'
@@ -260,7 +261,7 @@ async function save(): Promise<void> {
     toast(
       notSetUp(error as Error)
         ? 'Profile photos are being set up. Please try again later.'
-        : errMsg(error as Error, 'Your photo was not saved. Please try again.'),
+        : explain(error, 'Your photo was not saved. Please try again.'),
     )
   } finally {
     busy = false

@@ -4,7 +4,7 @@ import { ageOn, localToday } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
-import { reasonOf } from '../backend/backend'
+import { explain } from '../backend/call'
 import { SIGNUP_TYPE_KEY } from '../features/api'
 import { added } from '../features/features'
 import { backToReading, coverPage } from '../page/focus'
@@ -239,8 +239,7 @@ async function save(event: Event): Promise<void> {
   busy = false
   if (me !== uid()) return
   if (error) {
-    const said =
-      error.code === 'P0001' ? error.message : `Your registration was not saved: ${reasonOf(error)}`
+    const said = explain(error, 'Your registration was not saved. Check your connection and try again.')
     problem = { message: said }
     paint()
     // The member may have gone on browsing meanwhile.

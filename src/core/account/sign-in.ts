@@ -3,7 +3,7 @@ import { byId, draw } from '../../ui/draw'
 import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
-import { reasonOf } from '../backend/backend'
+import { explain } from '../backend/call'
 import { config, publicUrl } from '../backend/config'
 import { NOT_SET_UP } from '../backend/vocabulary'
 import { backToReading, coverPage } from '../page/focus'
@@ -182,7 +182,7 @@ async function askForCode(event: Event): Promise<void> {
   forgetCaptcha()
   // A code went out within the last minute, perhaps from another device, and it still works.
   const isOut = error && /only request this after/.test(error.message)
-  if (error && !isOut) return tell(error.status && error.status >= 500 ? NOT_SENT : reasonOf(error))
+  if (error && !isOut) return tell(explain(error, NOT_SENT))
 
   awaitLink(email)
   state.codeEmail = email
@@ -207,7 +207,7 @@ async function useCode(event: Event): Promise<void> {
   if (busy) return
   wait()
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
-  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : reasonOf(error))
+  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : explain(error))
   busy = false
   close()
   toast('Signed in')

@@ -3,7 +3,8 @@ import { byId, draw, show } from '../../ui/draw'
 import { latestAnswer } from '../../ui/latest'
 import { copyText } from '../../ui/share'
 import { endToast, toast } from '../../ui/toast'
-import { reasonOf, wasUnreached } from '../backend/backend'
+import { wasUnreached } from '../backend/backend'
+import { explain, NO_LINE } from '../backend/call'
 import { wake } from '../news/wake'
 import { findFocus } from '../page/focus'
 import { closePanels, render } from '../page/frame'
@@ -58,7 +59,10 @@ async function nextStep(): Promise<Panel> {
   const { mfa } = state.sb!.auth
   const { data, error } = await mfa.listFactors()
   if (error) {
-    return { title: 'Two-step login', body: `Two-step login isn't available right now: ${reasonOf(error)}` }
+    return {
+      title: 'Two-step login',
+      body: `Two-step login isn't available right now: ${explain(error, 'Please try again.')}`,
+    }
   }
 
   const confirmed = data.all.find((factor) => factor.factor_type === 'totp' && factor.status === 'verified')
@@ -84,7 +88,10 @@ async function nextStep(): Promise<Panel> {
     issuer: 'Tavro Arkelo',
   })
   if (enrolled.error) {
-    return { title: 'Two-step login', body: `Couldn't start setup: ${reasonOf(enrolled.error)}` }
+    return {
+      title: 'Two-step login',
+      body: `Couldn't start setup: ${explain(enrolled.error, 'Please try again.')}`,
+    }
   }
   const { qr_code, secret } = enrolled.data.totp
   return {
@@ -164,7 +171,7 @@ async function confirm(event: Event): Promise<void> {
       return tell('Too many codes were tried. Wait five minutes, then try the newest one.')
     return tell(
       wasUnreached(error)
-        ? reasonOf(error)
+        ? NO_LINE
         : 'That code didn’t work. Check your phone’s clock is set automatically, then try the newest code.',
     )
   }

@@ -1,5 +1,6 @@
 import { state } from '../state'
 import { wasUnreached } from './backend'
+import { Failure, Refusal } from './call'
 import { insist } from './insist'
 
 /**
@@ -15,7 +16,7 @@ export async function askServer<Answer extends object>(
   const call = () => state.sb!.functions.invoke(name, { body })
   const { data, error } = await (repeats ? insist(call) : call())
   if (!error && !data?.error) return data
-  if (error && wasUnreached(error)) throw new Error(`${otherwise} Check your connection.`)
+  if (error && wasUnreached(error)) throw new Failure(`${otherwise} Check your connection.`)
   const refusal = data ?? (await (error.context as Response)?.json?.().catch(() => null))
-  throw new Error(refusal?.error ?? otherwise)
+  throw refusal?.error ? new Refusal(refusal.error) : new Failure(otherwise)
 }

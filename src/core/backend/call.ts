@@ -1,22 +1,69 @@
 import { isMeKnown, profileComplete, whenMeKnown } from '../people/rights'
 import { state } from '../state'
+import { type Answer, type Fault, wasUnreached } from './backend'
 import type { Database } from './database.types'
 
-type Functions = Database['public']['Functions']
+// How everybody asks the backend, and says why it did not work:
+//
+//     const events = await answerTo(state.sb!.from('town_events').select(), 'The calendar could not load.')
+//     const thread = await call<string>('tav_chat_direct_action', { action: 'request', peer })
+//
+// Both fail with a sentence for the member. Whoever holds an answer already gets the same one by `explain`:
+//
+//     if (error) toast(explain(error, 'Your like was not saved. Please try again.'))
 
-/** An answer of the backend that says no, in a sentence for the member. A broken line refuses nothing. */
-export class Refusal extends Error {}
+/** Something did not work; the message is a sentence for the member. */
+export class Failure extends Error {}
 
-/** What went wrong, in a sentence for the member. */
-export const explain = (error: unknown) =>
-  error instanceof Refusal ? error.message : 'That did not work. Please check your connection and try again.'
+/** The backend has looked at it and said no. A broken line refuses nothing. */
+export class Refusal extends Failure {}
+
+export const NO_LINE = 'Check your connection and try again.'
+
+/**
+ * Why something failed, in a sentence for the member: the backend's own words where they are written for members, else
+ * the feature's sentence, or one for all. The error is null where the rules have protected a row, and undefined where
+ * nobody answered: then "It was not saved. Make sure two-step login is on." goes on with the line instead.
+ */
+export function explain(error: unknown, otherwise?: string): string {
+  // The sentence nearest to the member counts.
+  const cause = otherwise && error instanceof Failure ? error.cause : undefined
+  const given = (cause ?? error) as Fault | null | undefined
+  if (given && (given instanceof Failure || isForMembers(given))) return given.message
+  if (!otherwise) return 'That did not work. Please check your connection and try again.'
+  const isLost = given === undefined || (given !== null && wasUnreached(given) && !given.status)
+  if (!isLost || otherwise.includes('connection')) return otherwise
+  const [whatFailed] = otherwise.match(/^.+?\. /) ?? ['']
+  return whatFailed + NO_LINE
+}
+
+/** The site's functions raise sentences, and the sign-in speaks to people. Of missing rights the database names tables. */
+const isForMembers = ({ code, message, name, status = 0 }: Fault) =>
+  code === 'P0001' ||
+  (code === '42501' && !/^(permission denied|new row violates|must be )/.test(message)) ||
+  (name === 'AuthApiError' && status < 500)
+
+/** What the backend answers to a question or a change. */
+export async function answerTo<Given extends Answer>(
+  request: PromiseLike<Given>,
+  otherwise?: string,
+): Promise<Extract<Given, { error: null }>['data']> {
+  const { data, error } = await request
+  if (error) throw failureOf(error, otherwise)
+  return data as Extract<Given, { error: null }>['data']
+}
+
+/** An answer's error as a failure that may be thrown and shown. */
+export const failureOf = (error: Fault, otherwise?: string): Failure =>
+  new (isForMembers(error) ? Refusal : Failure)(explain(error, otherwise), { cause: error })
 
 /** Calls a function of the backend that is for members with a complete profile. */
-export async function call<Answer>(name: keyof Functions, values: object = {}): Promise<Answer> {
+export async function call<Given>(
+  name: keyof Database['public']['Functions'],
+  values: object = {},
+  otherwise?: string,
+): Promise<Given> {
   if (!profileComplete()) await whenMeKnown()
   if (!state.sb || (isMeKnown() && !profileComplete())) throw new Refusal('Sign in and register first.')
-  const { data, error } = await state.sb.rpc(name, values as never)
-  if (error?.code === 'P0001') throw new Refusal(error.message)
-  if (error) throw error
-  return data as Answer
+  return (await answerTo(state.sb.rpc(name, values as never), otherwise)) as Given
 }

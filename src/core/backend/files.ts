@@ -73,9 +73,3 @@ export async function addressesOf(
     (data ?? []).flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])),
   )
 }
-
-/** Why files did not travel. Without a status there was no answer, and the browser's own words would tell a member nothing. */
-export const whyNotUploaded = (error: unknown) => {
-  const { status, message } = error as { status?: number; message: string }
-  return status ? message : 'Check your connection and try again.'
-}

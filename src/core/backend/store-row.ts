@@ -1,6 +1,7 @@
 import { uid } from '../people/people'
 import { state } from '../state'
-import { type Answer, untyped, wasUnreached } from './backend'
+import { type Answer, type Fault, untyped, wasUnreached } from './backend'
+import { Failure, failureOf, NO_LINE } from './call'
 import type { Database } from './database.types'
 
 type Tables = Database['public']['Tables']
@@ -8,12 +9,20 @@ type WithId = {
   [Name in keyof Tables]: Tables[Name]['Row'] extends { id: string } ? Name : never
 }[keyof Tables]
 
-/** The row as it is stored, or why it is not. Neither when nobody answered: then the same id may be sent again. */
+/**
+ * The row as it is stored, or the refusal, for `explain`; its code `23505` says that there may be only one. Neither when
+ * nobody answered: then the same id may be sent again.
+ */
 export interface Stored<Row> {
   row?: Row
-  refused?: string
-  /** Of the refusal: `23505` says that there may be only one. */
-  code?: string
+  refused?: Fault
+}
+
+/** The row, or a failure with its reason. */
+export function rowOf<Row>({ row, refused }: Stored<Row>, otherwise?: string): Row {
+  if (refused) throw failureOf(refused, otherwise)
+  if (row === undefined) throw new Failure(NO_LINE)
+  return row
 }
 
 /**
@@ -50,7 +59,7 @@ async function untilHeard<Row>(
     const { data, error } = await send()
     if (!error) return { row: data as Row }
     // The same id comes from a try before the page was loaded anew.
-    if (!isLost(error) && error.code !== '23505') return { refused: error.message, code: error.code }
+    if (!isLost(error) && error.code !== '23505') return { refused: error }
     unheard.add(id)
     // It may still be on its way through the backend.
     if (isLost(error)) await new Promise((done) => setTimeout(done, 1500))
@@ -60,8 +69,8 @@ async function untilHeard<Row>(
   const { data, error } = found.data ? found : await send()
   if (error && isLost(error)) return {}
   unheard.delete(id)
-  return error ? { refused: error.message, code: error.code } : { row: data as Row }
+  return error ? { refused: error } : { row: data as Row }
 }
 
 /** A refusal has a code; a gateway that gave up waiting sends a page without one. */
-const isLost = (error: NonNullable<Answer['error']>) => wasUnreached(error) || !error.code
+const isLost = (error: Fault) => wasUnreached(error) || !error.code

@@ -1,4 +1,5 @@
 import { state } from '../state'
+import { Failure, NO_LINE, Refusal } from './call'
 import { config } from './config'
 
 export interface Way {
@@ -11,7 +12,7 @@ export interface Way {
 /**
  * Puts one file into a bucket. The backend's own client does it without a word on how far it is, and cannot stop; on a
  * slow line members want both. Nothing is ever overwritten: a file that is there already has arrived before, and only
- * the answer was lost.
+ * the answer was lost. Fails with a sentence for the member, as everything that the backend is asked for.
  */
 export async function uploadFile(
   bucket: string,
@@ -36,31 +37,29 @@ export async function uploadFile(
       request.status < 300 || request.responseText.includes('already exists')
         ? done()
         : fail(refusal(request))
-    request.onerror = () => fail(new Error('The line broke while the file travelled.'))
+    request.onerror = () => fail(new Failure(NO_LINE))
     request.onabort = () => fail(signal!.reason)
     signal?.addEventListener('abort', () => request.abort())
     request.send(form)
   }).catch(async (error) => {
-    throw (await restriction(error)) ?? error
+    throw error === NO_RIGHT ? new Refusal(await restriction()) : error
   })
 }
 
+const NO_RIGHT = new Error('The storage may not take this file from the member.')
+
 /** The storage does not say why somebody may not add a file; the member's own limits may hold the reason. */
-async function restriction({ message }: { message?: string }) {
-  if (!message?.includes('row-level security')) return null
+async function restriction(): Promise<string> {
   const { data } = await state.sb!.rpc('tav_member_limits_self')
   const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
-  const words = blocked?.includes('media')
+  return blocked?.includes('media')
     ? `Your account is restricted: ${reason}`
     : 'Your account may not add this file here.'
-  return Object.assign(new Error(words), { status: 403 })
 }
 
-/** With the storage's own words and its status, if it was the storage that answered. */
-function refusal({ status, responseText }: XMLHttpRequest): Error {
-  try {
-    return Object.assign(new Error(JSON.parse(responseText).message), { status })
-  } catch {
-    return new Error('Something on the way refused the file.')
-  }
+/** What the database says in a sentence comes through the storage as it is; the storage's own words are none. */
+function refusal({ responseText }: XMLHttpRequest): Error {
+  if (responseText.includes('row-level security')) return NO_RIGHT
+  const sentence = responseText.match(/"message":"([^"]*\.)"/)?.[1]
+  return sentence ? new Refusal(sentence) : new Failure('Please try again.')
 }

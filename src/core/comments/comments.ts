@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { byId } from '../../ui/draw'
 import { linkify } from '../../ui/links'
 import { timeAgo } from '../../ui/time-ago'
+import type { Fault } from '../backend/backend'
 import type { Stored } from '../backend/store-row'
 import { nameOf } from '../people/people'
 import { isRegistered } from '../people/rights'
@@ -49,8 +50,8 @@ export interface Talk<C extends Comment = Comment> {
     about: string,
     comment: NewComment,
   ): Promise<Stored<{ body: string; images?: string[]; status?: string }>>
-  /** The sentence for a refusal, where the database's own words are not for members. */
-  whyNot?(refusal: string): string
+  /** The whole sentence for a refusal, where it needs more than `explain` knows. */
+  whyNot?(refused: Fault): string
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
   words?: { label: string; hint: string; send: string }

@@ -1,4 +1,5 @@
-import { dropPhotos, whyNotUploaded } from '../backend/files'
+import { explain } from '../backend/call'
+import { dropPhotos } from '../backend/files'
 import { draftOf, keepDraft } from '../forms/drafts'
 import { makePicker } from '../forms/picker'
 import { nameOf, uid } from '../people/people'
@@ -176,7 +177,7 @@ async function deliver(field: Field, letter: Letter, word: string): Promise<Sent
   const images = await underWay(field)
     .photos.upload()
     .catch((error) => {
-      throw new Error(`Your photo did not upload: ${whyNotUploaded(error)}`)
+      throw new Error(`Your photo did not upload: ${explain(error, 'Please try again.')}`)
     })
   // It would be signed by whoever is here now.
   if (member !== uid()) throw new Error('')
@@ -185,7 +186,9 @@ async function deliver(field: Field, letter: Letter, word: string): Promise<Sent
   const { row, refused } = await field.talk.store(field.about, comment)
   if (refused) {
     dropPhotos(images)
-    throw new Error(field.talk.whyNot?.(refused) ?? `Your ${word} was not posted: ${refused}`)
+    throw new Error(
+      field.talk.whyNot?.(refused) ?? `Your ${word} was not posted: ${explain(refused, 'Please try again.')}`,
+    )
   }
   if (!row) {
     throw new Error(

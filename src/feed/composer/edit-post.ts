@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { explain } from '../../core/backend/call'
 import { LONGEST } from '../../core/backend/limits'
 import { addTaps } from '../../core/features/taps'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
@@ -57,9 +58,7 @@ function editPost(post: Thread): void {
     const { error } = await state.sb!.rpc('tav_edit_update', { p_post: post.id, p_body: details.value })
     saving = false
     if (error) {
-      problem = error.code
-        ? error.message
-        : 'Your changes were not saved. Check your connection and try again.'
+      problem = explain(error, 'Your changes were not saved. Check your connection and try again.')
       if (!dialog.element.isConnected) return toast(problem)
       dialog.draw(body())
       return details.focus()

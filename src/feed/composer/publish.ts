@@ -1,5 +1,6 @@
+import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
-import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/backend/files'
+import { dropPhotos, uploadFiles } from '../../core/backend/files'
 import { storeRow } from '../../core/backend/store-row'
 import type { Way } from '../../core/backend/upload'
 import { uid } from '../../core/people/people'
@@ -36,7 +37,7 @@ export async function publishPost(draft: Draft, way: Way, inserting: () => void)
   const { row, refused } = await storeRow('threads', { id, title, body, images, category: 'discussion' })
   if (refused) {
     dropPhotos(images)
-    throw new Error(`Your post was not published: ${refused}`)
+    throw new Error(`Your post was not published: ${explain(refused, 'Please try again.')}`)
   }
   const isPublished = row?.title === title && row.body === body && `${row.images}` === `${images}`
   waiting = waiting.filter((path) => !images.includes(path))
@@ -78,5 +79,5 @@ async function uploadMedia({ photos, clips }: Draft, { onProgress, signal }: Way
   if (!failed) return paths
   dropPhotos(paths)
   signal?.throwIfAborted()
-  throw new Error(`Your media did not upload: ${whyNotUploaded(failed.reason)}`)
+  throw new Error(`Your media did not upload: ${explain(failed.reason, 'Please try again.')}`)
 }

@@ -1,4 +1,4 @@
-import { reasonOf } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { addTaps } from '../../core/features/taps'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
@@ -48,7 +48,7 @@ async function follow(target: string, action: string, button?: HTMLButtonElement
   const member = uid()
   if (button) button.disabled = true
   const { error } = await state.sb!.rpc('tav_follow_action', { p_target: target, p_action: action })
-  if (error) toast(reasonOf(error) || 'Could not update this follow.')
+  if (error) toast(explain(error, 'Could not update this follow.'))
   else if (member === uid()) {
     await refresh(true)
     dispatchEvent(new Event('tavro-follow-changed'))
@@ -65,7 +65,7 @@ async function repost(postId: string, button: HTMLButtonElement): Promise<void> 
   const undo = state.myReposts.has(postId)
   button.disabled = true
   const { error } = await state.sb!.rpc('tav_repost', { p_post: postId, p_undo: undo })
-  if (error) toast(reasonOf(error))
+  if (error) toast(explain(error))
   else {
     await window.TavroCommunity.refreshSocial()
     toast(undo ? 'Repost removed' : 'Reposted to Home with original credit')

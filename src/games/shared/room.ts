@@ -1,3 +1,4 @@
+import { explain } from '../../core/backend/call'
 import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
 import { keep, recall } from '../../ui/storage'
@@ -159,8 +160,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
       })
       const { data: reply, error } = await Promise.race([request, patience()])
       if (error && /function/i.test(error.message)) return { error: wiring.notReady }
-      // Only the backend's own failures have a code; the browser's words for a broken line help nobody.
-      if (error) return { error: error.code ? error.message : NO_ANSWER }
+      if (error) return { error: explain(error, NO_ANSWER) }
       const answer = reply as unknown as Room & { notice?: string; error?: string }
       if (answer?.error) return { error: answer.error }
       if (answer?.notice) return { notice: answer.notice }

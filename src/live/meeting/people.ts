@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { reasonOf, wasUnreached } from '../../core/backend/backend'
+import { wasUnreached } from '../../core/backend/backend'
+import { Failure, NO_LINE } from '../../core/backend/call'
 import { whenTold } from '../../core/news/told'
 import { go, renderPlace } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
@@ -64,7 +65,7 @@ export async function refreshPeople(): Promise<void> {
   if (!id || !uid()) return
   await newest(state.sb!.rpc('tav_meeting_state', { p_session: id }), ({ data, error }) => {
     // A broken line says nothing about the meeting.
-    if (error && wasUnreached(error)) throw new Error(reasonOf(error))
+    if (error && wasUnreached(error)) throw new Failure(NO_LINE)
     // Somebody who may not know of the session is refused.
     meeting.state = error ? null : (data as unknown as MeetingState)
   })

@@ -1,4 +1,5 @@
-import { reasonOf, wasUnreached } from '../../core/backend/backend'
+import { wasUnreached } from '../../core/backend/backend'
+import { failureOf } from '../../core/backend/call'
 import { insist } from '../../core/backend/insist'
 import { state } from '../../core/state'
 
@@ -18,7 +19,7 @@ export interface Rights {
 /** A lost packet must not silence a teacher. */
 export async function rightsIn(session: string): Promise<Rights> {
   const { data, error } = await insist(() => state.sb!.rpc('live_audio_state', { p_session: session }))
-  if (error) throw new Error(wasUnreached(error) ? 'Try reconnecting.' : error.message)
+  if (error) throw failureOf(error, 'Try reconnecting.')
   return data as unknown as Rights
 }
 
@@ -72,6 +73,5 @@ export async function raiseHand(session: string, question: string): Promise<void
   if (error.code === '23505') throw new Error('Your hand is already up.')
   if (error.code === '42501')
     throw new Error('You can only raise your hand while the class is live and you are not muted.')
-  if (wasUnreached(error)) throw new Error(`That did not work. ${reasonOf(error)}`)
-  throw new Error(error.code === 'P0001' ? error.message : 'That did not work. Please try again.')
+  throw failureOf(error)
 }

@@ -1,3 +1,4 @@
+import { explain } from '../../core/backend/call'
 import { isMine } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
@@ -88,9 +89,7 @@ export async function goLive(session: LiveSession, markLive?: () => Promise<bool
   visit.starting = true
   redraw()
   const { error } = await state.sb!.rpc('tav_live_prepare_session', { p_session: session.id })
-  const refusal =
-    error && (error.code ? error.message : 'You could not go live. Check your connection and try again.')
-  if (refusal) toast(refusal)
+  if (error) toast(explain(error, 'You could not go live. Check your connection and try again.'))
   else {
     stopTest()
     if (await prepare()) await broadcast(visit, session, markLive)

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { reasonOf } from '../../core/backend/backend'
+import { answerTo } from '../../core/backend/call'
 import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
@@ -38,9 +38,7 @@ export default {
       return 'Preview started. If sound is blocked, tap the music button on Santa’s greeting.'
     }),
     'data-santa-broadcast': attempt(async () => {
-      const { data, error } = await state.sb!.rpc('tav_santa_broadcast')
-      if (error) throw new Error(reasonOf(error))
-      await greet(data as unknown as SantaEvent)
+      await greet((await answerTo(state.sb!.rpc('tav_santa_broadcast'))) as unknown as SantaEvent)
       return 'Greeting requested. Online visitors will receive it within 15 seconds on an available page.'
     }),
   },

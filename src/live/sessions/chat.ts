@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { whyNot } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { insist } from '../../core/backend/insist'
 import { storeRow } from '../../core/backend/store-row'
 import { type Comment, type Talk, wholeTalk } from '../../core/comments/comments'
@@ -85,13 +85,13 @@ export const chatNews = {
 export async function deleteComment(id: string): Promise<void> {
   const { error } = await insist(() => state.sb!.from('live_comments').delete().eq('id', id).select('id'))
   await loadChat()
-  if (comments?.some((one) => one.id === id)) toast(whyNot(error, 'Could not delete that comment.'))
+  if (comments?.some((one) => one.id === id)) toast(explain(error, 'Could not delete that comment.'))
 }
 
 export async function muteViewer(member: MemberId): Promise<void> {
   const mute = { session_id: openId()!, user_id: member }
   const { error } = await insist(() => state.sb!.from('live_mutes').insert(mute))
-  if (error && error.code !== '23505') return toast(whyNot(error, 'Could not mute this viewer.'))
+  if (error && error.code !== '23505') return toast(explain(error, 'Could not mute this viewer.'))
   toast(`${nameOf(member)} is muted for this class`)
   await loadChat()
 }
@@ -100,13 +100,7 @@ export async function muteViewer(member: MemberId): Promise<void> {
 
 const hostOf = () => sessionNamed(openId())?.hostId
 
-/** The database's own words about pace and content; it says nothing a member would understand of missing rights. */
-function whyUnsent(refusal: string): string {
-  if (/allowed|restricted|10 seconds|Write a comment/.test(refusal)) return refusal
-  return refusal.includes('row-level')
-    ? 'You can’t comment right now: the class may have ended, or the host has muted you.'
-    : 'Your comment was not sent.'
-}
+const NO_RIGHT = 'You can’t comment right now: the class may have ended, or the host has muted you.'
 
 const classTalk: Talk = {
   name: 'class',
@@ -117,7 +111,7 @@ const classTalk: Talk = {
     if (stored.row) put(toComment(stored.row))
     return stored
   },
-  whyNot: whyUnsent,
+  whyNot: (refused) => explain(refused, refused.code === '42501' ? NO_RIGHT : 'Your comment was not sent.'),
   redraw: renderPlace,
   words: { label: 'Comment', hint: 'Ask a question or say hello', send: 'Send' },
   tags: ({ authorId }) => (authorId === hostOf() ? html`<span class="tag">Host</span>` : nothing),

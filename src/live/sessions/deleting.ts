@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { whyNot } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -46,7 +46,7 @@ async function remove(ids: string[]): Promise<void> {
     if (me !== uid()) return
     if (error) {
       const said = 'The class was not deleted. Check you have two-step login on.'
-      toast(error.code === 'P0001' ? error.message : whyNot(error, said))
+      toast(explain(error, said))
       askToDelete(null)
       return loadSessions()
     }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live as current } from 'lit-html/directives/live.js'
-import { reasonOf, rowsChanged } from '../../core/backend/backend'
+import { rowsChanged } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { storeRow } from '../../core/backend/store-row'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { go, renderPlace } from '../../core/page/frame'
@@ -301,10 +302,11 @@ async function store(plan: Plan): Promise<void> {
 /** Why the session was not stored; undefined when it was. */
 async function add(session: { id: string; title: string; starts_at: string }): Promise<string | undefined> {
   const { row, refused } = await storeRow('live_sessions', session)
-  return row ? undefined : (refused ?? 'Check your connection and try again.')
+  return row ? undefined : explain(refused, 'Please try again.')
 }
 
 async function change(id: string, session: object): Promise<string | undefined> {
   const result = await state.sb!.from('live_sessions').update(session).eq('id', id).select('id')
-  return rowsChanged(result) ? undefined : result.error ? reasonOf(result.error) : ''
+  if (rowsChanged(result)) return undefined
+  return result.error ? explain(result.error, 'Please try again.') : ''
 }

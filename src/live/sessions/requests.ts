@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live as current } from 'lit-html/directives/live.js'
-import { reasonOf } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { renderPlace } from '../../core/page/frame'
 import { nameOf, uid } from '../../core/people/people'
@@ -193,7 +193,7 @@ const decide =
       p_note: '',
     })
     const { error } = await during(currentTarget as HTMLElement, answer)
-    if (error) toast(reasonOf(error))
+    if (error) toast(explain(error))
     else {
       toast('Session request reviewed.')
       dispatchEvent(new Event('tavro-live-requests-changed'))

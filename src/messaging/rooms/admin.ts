@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html'
+import type { Fault } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { COLOUR_NAMES, GROUP_COLOURS } from '../../core/backend/vocabulary'
 import { render } from '../../core/page/frame'
 import { isSiteAdminMe } from '../../core/people/rights'
@@ -65,17 +67,19 @@ async function addGroup(event: SubmitEvent): Promise<void> {
     return typed.focus()
   }
   const { error } = await during(add, addRoom(name, String(new FormData(form).get('group-colour'))))
-  if (error) return toast(whyNotAdded(error.message, name))
+  if (error) return toast(whyNotAdded(error, name))
   toast(`${name} has been added.`)
   typed.value = ''
   await loadGroups()
   render()
 }
 
-function whyNotAdded(reason: string, name: string): string {
-  if (/already a group|duplicate/.test(reason))
+function whyNotAdded(error: Fault, name: string): string {
+  if (/already a group|duplicate/.test(error.message))
     return `There is already a group called ${name}. Names can't be reused.`
-  if (/aren['’]t allowed/.test(reason)) return reason
-  if (/row-level security|permission/.test(reason)) return 'Only admins with two-step login can add groups.'
-  return 'The group was not added. Try again.'
+  const mayNot = error.code === '42501'
+  return explain(
+    error,
+    mayNot ? 'Only admins with two-step login can add groups.' : 'The group was not added. Try again.',
+  )
 }

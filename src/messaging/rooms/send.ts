@@ -1,3 +1,5 @@
+import type { Fault } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { storeRow } from '../../core/backend/store-row'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { render } from '../../core/page/frame'
@@ -25,7 +27,7 @@ export async function sendMessage(event: SubmitEvent): Promise<void> {
   const sender = uid()
   const { row, refused } = await during(button, storeRow('chat_messages', underWay))
   if (!isMine(sender)) return
-  if (!row) return tellWhy(refused ?? '')
+  if (!row) return tellWhy(refused)
   underWay = null
   addMsg(toMessage(row))
   // The member may have written on meanwhile, or gone to another room.
@@ -38,14 +40,17 @@ export async function sendMessage(event: SubmitEvent): Promise<void> {
 /** The same text, tapped again, is the same message. */
 let underWay: { id: string; room: string; body: string } | null = null
 
-async function tellWhy(reason: string): Promise<void> {
-  if (/too fast|Write a message|allowed in the chat|Join this group|restricted/.test(reason)) {
-    toast(reason)
-    if (reason.includes('Join')) await loadGroups()
-  } else if (reason.includes('row-level security')) {
-    toast('You can’t send messages right now. A moderator may have paused your chat.')
-    await loadChatMeta()
-  } else toast('Your message was not sent. Try again.')
+async function tellWhy(refused?: Fault): Promise<void> {
+  const mayNot = refused?.code === '42501'
+  const why = explain(
+    refused,
+    mayNot
+      ? 'You can’t send messages right now. A moderator may have paused your chat.'
+      : 'Your message was not sent. Try again.',
+  )
+  toast(why)
+  if (mayNot) await loadChatMeta()
+  if (why.includes('Join')) await loadGroups()
   render()
 }
 

@@ -1,4 +1,5 @@
-import { reasonOf, untyped } from '../../core/backend/backend'
+import { untyped } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { loadAll } from '../../core/posts/forum'
@@ -55,7 +56,7 @@ export async function load(): Promise<void> {
       p_before: before.toISOString(),
     }),
     ({ data, error }) => {
-      page.failure = error ? reasonOf(error) : ''
+      page.failure = error ? explain(error) : ''
       if (!error) page.read.set(period, data as unknown as Activity)
       renderPlace()
     },
@@ -78,7 +79,7 @@ export async function award({ currentTarget }: Event): Promise<void> {
     currentTarget as HTMLElement,
     untyped(state.sb!).rpc('award_monthly_badges'),
   )
-  if (error) return toast(`Could not award badges: ${reasonOf(error)}`)
+  if (error) return toast(`Could not award badges: ${explain(error, 'Please try again.')}`)
   await loadAll()
   toast(
     data

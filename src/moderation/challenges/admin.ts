@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { errMsg, wasUnreached } from '../../core/backend/backend'
+import { wasUnreached } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { keptForm } from '../../core/forms/kept-form'
 import { renderPlace } from '../../core/page/frame'
 import { loadAll } from '../../core/posts/forum'
@@ -218,7 +219,7 @@ async function confirm(id: string, button: HTMLElement): Promise<void> {
   if (isConfirmed) confirming = false
   if (error && !(isConfirmed && wasUnreached(error))) {
     renderPlace()
-    return toast(errMsg(error, 'That did not work. Try again.'))
+    return toast(explain(error, 'That did not work. Try again.'))
   }
   await loadAll()
   toast(

@@ -1,4 +1,5 @@
-import { allPages, errMsg, notSetUp, rowsChanged } from '../../core/backend/backend'
+import { allPages, notSetUp, rowsChanged } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
@@ -80,7 +81,7 @@ export async function vote(challenge_id: string, entry_id: string): Promise<stri
     .sb!.from('challenge_votes')
     .upsert({ challenge_id, entry_id }, { onConflict: 'challenge_id,voter_id' })
     .select('entry_id')
-  return rowsChanged(answer) ? null : errMsg(answer.error, 'Your vote was not counted. Try again.')
+  return rowsChanged(answer) ? null : explain(answer.error, 'Your vote was not counted. Try again.')
 }
 
 export const takeVoteBack = async (challenge: string) =>
@@ -107,8 +108,8 @@ const NOT_SAVED = 'It was not saved. Make sure two-step login is on.'
 
 /** Null when it is stored, else why it is not. */
 export async function schedule(id: string, plan: Plan): Promise<string | null> {
-  const { row, refused, code } = await storeRow('challenges', { id, ...plan })
-  return row ? null : errMsg({ code, message: refused }, NOT_SAVED)
+  const { row, refused } = await storeRow('challenges', { id, ...plan })
+  return row ? null : explain(refused, NOT_SAVED)
 }
 
 /** What has been scheduled keeps its type, answers and dates. */
@@ -118,7 +119,7 @@ export async function change(id: string, { title, description, rules }: Plan): P
     .update({ title, description, rules })
     .eq('id', id)
     .select('id')
-  return rowsChanged(answer) ? null : errMsg(answer.error, NOT_SAVED)
+  return rowsChanged(answer) ? null : explain(answer.error, NOT_SAVED)
 }
 
 export const deleteChallenge = async (id: string) =>

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { errMsg } from '../../core/backend/backend'
+import type { Fault } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { dropPhotos } from '../../core/backend/files'
 import { keptForm } from '../../core/forms/kept-form'
 import { onePhoto } from '../../core/forms/one-photo'
@@ -120,11 +121,10 @@ function problemWith(type: string, body: string, link: string, choice: string, p
 /** The database knows one entry for each member and challenge. */
 const ENTERED = '23505'
 
-function whyNotSent(code?: string, refused?: string): string {
-  if (code === ENTERED) return 'You have already entered this challenge.'
-  if (refused) return errMsg({ code, message: refused }, 'Your entry was not sent. Try again.')
-  return 'Your entry was not sent. Check your connection and try again.'
-}
+const whyNotSent = (refused?: Fault) =>
+  refused?.code === ENTERED
+    ? 'You have already entered this challenge.'
+    : explain(refused, 'Your entry was not sent. Check your connection and try again.')
 
 async function send(event: Event): Promise<void> {
   event.preventDefault()
@@ -151,7 +151,7 @@ async function send(event: Event): Promise<void> {
       return tell({ field: '', message: 'The photo could not be uploaded. Try again.' })
     }
   }
-  const { row, refused, code } = await sendEntry({
+  const { row, refused } = await sendEntry({
     id: begun.id,
     challenge_id: challenge.id,
     body: type === 'poll' ? '' : body,
@@ -164,8 +164,8 @@ async function send(event: Event): Promise<void> {
   if (!row) {
     // Without an answer the entry may have arrived, with this photo.
     if (refused) void dropPhotos(paths)
-    if (code === ENTERED) void loadEntries()
-    return tell({ field: '', message: whyNotSent(code, refused) })
+    if (refused?.code === ENTERED) void loadEntries()
+    return tell({ field: '', message: whyNotSent(refused) })
   }
   // An earlier try had arrived, with a photo of its own.
   void dropPhotos(paths.filter((path) => path !== row.photo))

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { errMsg } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { keptForm } from '../../core/forms/kept-form'
 import { renderPlace } from '../../core/page/frame'
 import { nameOf, obadge, uid, vbadge } from '../../core/people/people'
@@ -367,7 +367,7 @@ async function showDetails(id: string, button: HTMLElement): Promise<void> {
   const me = uid()
   const { data, error } = await during(button, openDetails(id))
   if (me !== uid()) return
-  if (error) return toast(errMsg(error, 'Could not open the details.'))
+  if (error) return toast(explain(error, 'Could not open the details.'))
   if (!data) return toast('No details yet.')
   desk.details.set(id, data as unknown as BankDetails)
   renderPlace()

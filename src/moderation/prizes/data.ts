@@ -1,4 +1,5 @@
-import { errMsg, notSetUp, rowsChanged } from '../../core/backend/backend'
+import { notSetUp, rowsChanged } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { state } from '../../core/state'
 import { type BankDetails, type Payout, USUAL_AMOUNTS } from './rules'
@@ -45,7 +46,7 @@ const done = async (
   fallback: string,
 ): Promise<string | null> => {
   const { error } = await call
-  return error && errMsg(error, fallback)
+  return error && explain(error, fallback)
 }
 
 export const sendDetails = (payout: string, details: BankDetails) =>

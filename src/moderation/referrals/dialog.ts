@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { reasonOf, wasUnreached } from '../../core/backend/backend'
+import { wasUnreached } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { publicUrl } from '../../core/backend/config'
 import { state } from '../../core/state'
 import { fmtLagos } from '../../lib/time'
@@ -210,7 +211,7 @@ async function review(week: string, action: string, button: HTMLElement): Promis
   await refreshTokens()
   const status = tokens.data?.results.find(({ week_start }) => week_start === week)?.status
   // Unless only the answer got lost.
-  if (error && !(wasUnreached(error) && status === REVIEWED[action])) return tell(reasonOf(error))
+  if (error && !(wasUnreached(error) && status === REVIEWED[action])) return tell(explain(error))
   note.value = ''
   answers.delete(week)
   paint()

@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { explain } from '../../core/backend/call'
 import { config } from '../../core/backend/config'
-import { dropPhotos, whyNotUploaded } from '../../core/backend/files'
+import { dropPhotos } from '../../core/backend/files'
 import { keptForm } from '../../core/forms/kept-form'
 import { onePhoto } from '../../core/forms/one-photo'
 import { makePicker } from '../../core/forms/picker'
@@ -275,7 +276,10 @@ async function send(event: Event): Promise<void> {
     try {
       uploaded = await photos.upload()
     } catch (error) {
-      return tell('', { field: '', message: `The logo did not upload: ${whyNotUploaded(error)}` })
+      return tell('', {
+        field: '',
+        message: `The logo did not upload: ${explain(error, 'Please try again.')}`,
+      })
     }
   }
 

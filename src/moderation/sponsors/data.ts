@@ -1,4 +1,5 @@
-import { allPages, reasonOf, rowsChanged } from '../../core/backend/backend'
+import { type Answer, allPages, rowsChanged } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { storeBy, storeRow } from '../../core/backend/store-row'
 import { state } from '../../core/state'
 import { localToday } from '../../lib/time'
@@ -63,12 +64,10 @@ interface Failure {
   refused: boolean
 }
 
-const UNHEARD: Failure = { message: 'Check your connection and try again.', refused: false }
-
 export async function saveSpot(id: string, spot: Spot, isNew: boolean): Promise<Failure | null> {
   if (isNew) {
     const { row, refused } = await storeRow('sponsors', { id, ...spot })
-    if (!row) return refused ? { message: refused, refused: true } : UNHEARD
+    if (!row) return { message: explain(refused, 'Please try again.'), refused: refused !== undefined }
     // An earlier try had arrived, or another moderator was faster.
     if (!Object.entries(spot).some(([name, value]) => row[name as keyof Spot] !== value)) return null
   }
@@ -76,13 +75,10 @@ export async function saveSpot(id: string, spot: Spot, isNew: boolean): Promise<
 }
 
 /** A refusal comes as an error or as no row at all. */
-function failureOf(answer: {
-  data: unknown
-  error: { message: string; code: string } | null
-}): Failure | null {
+function failureOf(answer: Answer): Failure | null {
   if (rowsChanged(answer)) return null
-  if (!answer.error) return { message: 'You may not change this, or it is no longer there.', refused: true }
-  return { message: reasonOf(answer.error), refused: Boolean(answer.error.code) }
+  const message = explain(answer.error, 'You may not change this, or it is no longer there.')
+  return { message, refused: !answer.error || Boolean(answer.error.code) }
 }
 
 export const pauseSponsor = async (id: string, paused: boolean) =>
@@ -107,11 +103,10 @@ type NewEnquiry = Omit<Enquiry, 'created_at' | 'status' | 'sponsor_id'>
 /** Nobody but moderators reads an enquiry again, so that it has arrived shows only when its id is taken. */
 export async function sendEnquiry(enquiry: NewEnquiry): Promise<Failure | null> {
   const send = () => state.sb!.from('ad_requests').insert(enquiry)
-  const { refused, code, ...stored } = await storeBy(enquiry.id, send)
-  if ('row' in stored || code === '23505') return null
-  if (!refused) return UNHEARD
-  const message = code === 'P0001' ? refused : 'Your request was not sent. Check your details and try again.'
-  return { message, refused: true }
+  const { refused, ...stored } = await storeBy(enquiry.id, send)
+  if ('row' in stored || refused?.code === '23505') return null
+  const otherwise = 'Your request was not sent. Check your details and try again.'
+  return { message: explain(refused, otherwise), refused: refused !== undefined }
 }
 
 /** Counting never delays the link, and nobody is told when it fails. */

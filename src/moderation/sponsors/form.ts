@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { dropPhotos, whyNotUploaded } from '../../core/backend/files'
+import { explain } from '../../core/backend/call'
+import { dropPhotos } from '../../core/backend/files'
 import { keptForm } from '../../core/forms/kept-form'
 import { onePhoto } from '../../core/forms/one-photo'
 import { makePicker } from '../../core/forms/picker'
@@ -201,7 +202,7 @@ async function save(event: Event): Promise<void> {
     try {
       uploaded.push(...(await form.photos.upload()))
     } catch (error) {
-      return tell(`The logo did not upload: ${whyNotUploaded(error)}`)
+      return tell(`The logo did not upload: ${explain(error, 'Please try again.')}`)
     }
     spot.logo = uploaded[0]!
   }

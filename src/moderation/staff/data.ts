@@ -1,16 +1,13 @@
-import { reasonOf } from '../../core/backend/backend'
+import { answerTo } from '../../core/backend/call'
 import { type MemberId, state } from '../../core/state'
 
 type Door = 'tav_staff_manage' | 'tav_staff_work' | 'tav_admin_control'
 
-/** The backend decides every right here; what it refuses with is told to the member as it is. */
+/** The backend decides every right here. */
 const through =
   (door: Door) =>
-  async <Answer = null>(action: string, data: object = {}): Promise<Answer> => {
-    const { data: answer, error } = await state.sb!.rpc(door, { p_action: action, p_data: data as never })
-    if (error) throw new Error(reasonOf(error))
-    return answer as Answer
-  }
+  <Answer = null>(action: string, data: object = {}): Promise<Answer> =>
+    answerTo(state.sb!.rpc(door, { p_action: action, p_data: data as never })) as Promise<Answer>
 
 export const manage = through('tav_staff_manage')
 export const work = through('tav_staff_work')

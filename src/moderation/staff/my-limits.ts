@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { reasonOf } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -18,7 +18,7 @@ export async function readMyLimits(): Promise<void> {
   limits = null
   failure = ''
   await newest(state.sb!.rpc('tav_member_limits_self'), ({ data, error }) => {
-    if (error) failure = reasonOf(error) || 'Unable to check account limits.'
+    if (error) failure = explain(error, 'Unable to check account limits.')
     else limits = data as Limits
     renderPlace()
   })

@@ -1,4 +1,4 @@
-import { untyped } from '../../core/backend/backend'
+import { call, Refusal } from '../../core/backend/call'
 import { addressesOf } from '../../core/backend/files'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
@@ -25,11 +25,9 @@ export interface Report {
   created_at: string
 }
 
-async function ask<Answer>(name: string, values: object): Promise<Answer> {
-  if (!profileComplete()) throw new Error('Sign in and finish registration first.')
-  const { data, error } = await untyped(state.sb!).rpc(name, values)
-  if (error) throw error
-  return data
+async function ask<Answer>(name: Parameters<typeof call>[0], values: object): Promise<Answer> {
+  if (!profileComplete()) throw new Refusal('Sign in and finish registration first.')
+  return call<Answer>(name, values)
 }
 
 export const workers = ({ q, trade, area }: Search, offset: number, review: boolean) =>

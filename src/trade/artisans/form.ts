@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { wasUnreached } from '../../core/backend/backend'
+import { Refusal } from '../../core/backend/call'
 import { uploadFile } from '../../core/backend/upload'
 import { keptFiles } from '../../core/forms/kept-files'
 import { keptForm } from '../../core/forms/kept-form'
@@ -154,7 +154,7 @@ function save(event: Event): void {
       await saveWork(toSave(fields.values, path, removesPhoto))
     } catch (error) {
       // Without an answer it may have been saved: then the photo is the listing's, and the next try sends both again.
-      if (uploaded && !wasUnreached(error as Error)) {
+      if (uploaded && error instanceof Refusal) {
         void dropWorkPhoto(uploaded.path)
         uploaded = null
       }

@@ -1,9 +1,10 @@
+import { explain } from '../../core/backend/call'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { latestAnswer } from '../../ui/latest'
 import { photoAddresses, type Search, workers } from './data'
-import { type Artisan, explain, type OwnWork } from './rules'
+import type { Artisan, OwnWork } from './rules'
 
 export const NO_SEARCH: Search = { q: '', trade: '', area: '' }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Artisan, experienceOf, explain, toSave, typedOf, workOf } from './rules'
+import { type Artisan, experienceOf, toSave, typedOf, workOf } from './rules'
 
 const artisan = (more: object) => more as unknown as Artisan
 
@@ -16,8 +16,3 @@ test('work that no list names goes by its own name, and only then', () => {
   expect(toSave(repairer, '', false)).toMatchObject({ other_work: 'Bicycle repair' })
   expect(toSave({ ...repairer, trade: 'Tailor' }, '', true)).not.toHaveProperty('other_work')
 })
-
-test.each([
-  ['Keep phone numbers in the phone field.', 'Keep phone numbers in the phone field.'],
-  ['Failed to fetch', 'That did not work. Check your connection and try again.'],
-])('the failure "%s"', (message, said) => expect(explain(new Error(message))).toBe(said))

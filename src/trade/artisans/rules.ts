@@ -78,15 +78,6 @@ export function experienceOf({ experience_years: years }: Artisan): string {
 export const standingOf = ({ blocked, enabled, reports }: Artisan) =>
   `${blocked ? 'Hidden by admin' : enabled ? 'Listed' : 'Hidden by owner'} · ${reports ?? 0} reports`
 
-/** Refusals that are written for members; everything else would tell them nothing. */
-const FOR_MEMBERS =
-  /^(Sign in|Your |Please |Choose |Keep phone|An admin|Only |This chat|You can request|You are going too fast)/
-
-export const explain = (error: unknown) => {
-  const { message } = error as Error
-  return FOR_MEMBERS.test(message ?? '') ? message : 'That did not work. Check your connection and try again.'
-}
-
 // ---- The member's own listing
 
 export type Typed = Record<

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { dropPhotos, uploadFiles, whyNotUploaded } from '../../core/backend/files'
+import { explain } from '../../core/backend/call'
+import { dropPhotos, uploadFiles } from '../../core/backend/files'
 import { keptFiles } from '../../core/forms/kept-files'
 import { keptForm } from '../../core/forms/kept-form'
 import { takeFiles, thumbsOf } from '../../core/forms/picker'
@@ -255,7 +256,7 @@ async function publish(event: Event): Promise<void> {
   try {
     uploaded = await uploadFiles(mine.photos.items.map((photo) => photo.file))
   } catch (error) {
-    return tell('', whyNotUploaded(error))
+    return tell('', explain(error, 'Please try again.'))
   }
   if (me !== uid()) return tell('', 'Your account changed. Please try again.')
 
@@ -266,7 +267,7 @@ async function publish(event: Event): Promise<void> {
   if (refused) {
     mine.fields.put({ sent: '' })
     await dropPhotos(uploaded)
-    return tell('', refused)
+    return tell('', explain(refused))
   }
   // Nobody knows whether it has arrived: the photos stay, and the next try sends the same listing.
   if (!row) return tell('', 'Could not save. Please try again.')

@@ -1,4 +1,4 @@
-import { reasonOf } from '../../core/backend/backend'
+import { explain } from '../../core/backend/call'
 import type { Feature, Tap } from '../../core/features/feature'
 import { askForChat } from '../../core/people/ask-chat'
 import { requireProfile } from '../../core/people/rights'
@@ -72,7 +72,7 @@ async function chat(id: string, control: HTMLElement): Promise<void> {
 
 async function changeStatus(id: string, control: HTMLElement): Promise<void> {
   const { error } = await during(control, setStatus(id, control.dataset.status!))
-  if (error) toast(reasonOf(error))
+  if (error) toast(explain(error))
   // Without an answer it may have been changed all the same.
   await readMarket()
 }
