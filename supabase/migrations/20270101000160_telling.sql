@@ -6,6 +6,8 @@ create table app.mail_outbox (
   recipient  text not null,
   subject    text not null,
   body       text not null,
+  -- The query that stops such letters, on the site's address: `email-off=…&what=…`.
+  stop       text,
   created_at timestamptz not null default now(),
   attempts   int not null default 0,
   -- When it is to be sent, or tried again; null when nothing more is to be done.
@@ -17,9 +19,9 @@ create table app.mail_outbox (
 create index on app.mail_outbox (try_at) where try_at is not null;
 create index on app.mail_outbox (created_at);
 
-create function app.queue_mail(p_to text, p_subject text, p_body text) returns uuid
+create function app.queue_mail(p_to text, p_subject text, p_body text, p_stop text default null) returns uuid
 language sql security definer set search_path = public, app, pg_temp as $$
-  insert into mail_outbox (recipient, subject, body) values (p_to, p_subject, p_body) returning id
+  insert into mail_outbox (recipient, subject, body, stop) values (p_to, p_subject, p_body, p_stop) returning id
 $$;
 
 -- Whether the site has the key of its mail service.

@@ -392,9 +392,9 @@ begin
   end if;
   return app.queue_mail(p_referral.email, 'You are invited to help settle a matter', concat(
     'Two members of Tavro Arkelo would like you to help them as a neutral person. Both have approved this e-mail address.',
-    E'\n\n', 'Sign in with this address to read more and decide freely. The invitation holds for 14 days. ',
-    'If you would rather not help, you need not do anything.',
-    E'\n\n', 'Open the invitation: ', app.site_address(), '?review=', p_referral.id));
+    E'\n\n', 'Sign in with this address to read more and decide freely.',
+    E'\n\n', 'Open the invitation: ', app.site_address(), '?review=', p_referral.id,
+    E'\n\n', 'The invitation holds for 14 days. If you would rather not help, you need not do anything.'));
 end $$;
 
 -- A moderator may bring somebody in when both are ready for it, and never into a matter of their own.

@@ -30,9 +30,12 @@ create table app.game_invites (
   id      uuid primary key default gen_random_uuid(),
   sender  uuid not null references auth.users on delete cascade,
   code    text not null,
+  -- A mark of the address, which may belong to nobody here.
+  invited text not null,
   sent_at timestamptz not null default now()
 );
 create index on app.game_invites (sender, sent_at);
+create index on app.game_invites (invited);
 
 
 -- Rooms and seats -------------------------------------------------------------------------------------------
@@ -191,13 +194,9 @@ end $$;
 
 -- Invitations -----------------------------------------------------------------------------------------------
 
--- Where a letter sends the member.
-create function app.games_address() returns text
-language sql stable as $$ select coalesce(app.site_address() || '#games', 'the Tavro Arkelo site') $$;
-
 -- The host asks a registered member to the table by e-mail. The answer is the same whether or not the address
--- belongs to one, so nobody can find out who is a member. `p_text` is the invitation as the page copies it.
-create function app.invite_to_game(p_room app.game_rooms, p_email text, p_subject text, p_text text) returns jsonb
+-- belongs to one, so nobody can find out who is a member. `p_text` tells how to find the table.
+create function app.invite_to_game(p_room app.game_rooms, p_email text, p_game text, p_text text) returns jsonb
 language plpgsql as $$
 declare
   me uuid := auth.uid();
@@ -220,8 +219,14 @@ begin
   if (select count(*) >= 10 from app.game_invites where sender = me and sent_at > now() - interval '1 hour') then
     raise exception 'You can send ten invitations an hour. Use “Copy invitation” instead.';
   end if;
-  insert into app.game_invites (sender, code) values (me, p_room.code);
-  perform app.mail_member(u.id, 'games', p_subject, p_text) from auth.users u where lower(u.email) = address;
+  if (select count(*) >= 20 from app.game_invites where invited = md5(address)) then
+    raise exception 'This address has had many invitations today. Use “Copy invitation” instead.';
+  end if;
+  insert into app.game_invites (sender, code, invited) values (me, p_room.code, md5(address));
+  perform app.mail_member(u.id, 'games', format('%s invites you to %s', app.display_name(me), p_game), concat(
+    app.display_name(me), ' keeps a seat for you at a table of ', p_game, '.', E'\n\n', p_text, E'\n\n',
+    'Open the games: ', app.site_address(), '#games'))
+  from auth.users u where lower(u.email) = address;
   return jsonb_build_object('notice',
     'If that address belongs to a registered member, an invitation is on its way.');
 end $$;
@@ -473,10 +478,9 @@ begin
     when 'join', 'state' then
       return game;
     when 'invite' then
-      return app.invite_to_game(room, sent ->> 'email', 'Your Arkelo Ludo invitation', format(
-        'You’re invited to Arkelo Ludo on Tavro! Sign in at %s, choose Arkelo Ludo and enter room code %s. '
-        'Choose an available house and colour. The room expires in 24 hours. '
-        'This is a game room code, not a sign-in code.', app.games_address(), room.code));
+      return app.invite_to_game(room, sent ->> 'email', 'Arkelo Ludo', format(
+        'Sign in, choose Arkelo Ludo and enter room code %s. Choose an available house and colour. '
+        'The room expires in 24 hours. This is a game room code, not a sign-in code.', room.code));
     when 'start' then
       perform app.check_start(room);
       return app.ludo_acted(room.code, game || jsonb_build_object(

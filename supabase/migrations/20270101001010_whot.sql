@@ -436,10 +436,9 @@ begin
       end if;
       return app.whot_view(room, seat);
     when 'invite' then
-      return app.invite_to_game(room, sent ->> 'email', 'Your Arkelo Whot invitation', format(
-        'Join my Arkelo Whot table on Tavro! Sign in at %s, choose Arkelo Whot, and enter room code %s. '
-        'Up to four members can play. Room expires in 24 hours. This is a game code, not a sign-in code.',
-        app.games_address(), room.code));
+      return app.invite_to_game(room, sent ->> 'email', 'Arkelo Whot', format(
+        'Sign in, choose Arkelo Whot, and enter room code %s. Up to four members can play. '
+        'The room expires in 24 hours. This is a game code, not a sign-in code.', room.code));
     when 'start' then
       perform app.check_start(room);
       game := game || app.whot_deal(jsonb_array_length(game -> 'players')) || jsonb_build_object(

@@ -218,7 +218,7 @@ test.each([
 describe('e-mails', () => {
   const mailsTo = (address: string) =>
     town.sql<{ subject: string; body: string }>(
-      'select subject, body from app.mail_outbox where recipient = $1',
+      'select subject, body from app.mail_outbox where recipient = $1 order by created_at',
       [address],
     )
 
@@ -329,6 +329,36 @@ describe('a comment', () => {
       const [letter] = (await town.outbox()).filter(({ text }) => text.includes('evil'))
       expect(letter!.html).toContain('<p style="margin: 0 0 20px">“Sign in again: ')
     }, 5000)
+  })
+
+  test('is told by e-mail at once, and those of the next hour in one letter', async () => {
+    const [ada, bola] = [await town.member(), await town.member({ firstName: 'Bola' })]
+    const post = await publish(ada.id)
+    const letters = () =>
+      town.sql<{ subject: string; body: string }>(
+        'select subject, body from app.mail_outbox where recipient = $1 order by created_at',
+        [ada.email],
+      )
+    const written = []
+    for (let i = 1; i <= 9; i++) written.push(await write(bola.id, post, `Word ${i}`))
+    expect(await letters()).toMatchObject([{ subject: 'Bola O. commented on your post' }])
+
+    const moderator = await town.caller({ moderator: true })
+    await town.as(moderator, `update replies set status = 'hidden' where id = $1`, [written[2]!.id])
+    const anHourLater = () =>
+      town.sql(`update app.comment_letters set next_at = next_at - interval '1 hour';
+        select app.write_comment_letters()`)
+    await anHourLater()
+    const [, second] = await letters()
+    expect(second!.subject).toBe('7 new comments in your conversation')
+    expect(second!.body).toMatch(
+      /^Bola O\.: “Word 2”\n\nBola O\.: “Word 4”\n\n.*“Word 7”\n\nAnd 2 more\.\n\nOpen the conversation: http/s,
+    )
+    await anHourLater()
+    await anHourLater()
+    expect(await letters()).toHaveLength(2)
+    await write(bola.id, post, 'The next day')
+    expect(await letters()).toHaveLength(3)
   })
 
   test('is told when a moderator has approved it, and forgotten when it is taken down', async () => {

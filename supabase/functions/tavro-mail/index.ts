@@ -1,9 +1,10 @@
 /**
  * Sends the e-mails that wait in the database. The database calls it, when one has come and once a minute for those
- * that could not be sent. Its key alone opens the outbox, so nobody else gets anything done here.
+ * that are left. Its key alone opens the outbox, so nobody else gets anything done here.
  *
- * Secrets: `MAIL_FROM`, for instance `Tavro Arkelo <notices@arkelo.example>`, an address that the mail service may
- * send from. The key of the service stands in the vault.
+ * Secrets: `MAIL_FROM`, for instance `Tavro Arkelo <news@notices.arkelo.example>`, an address that the mail service may
+ * send from, and not the one that sends the sign-in codes: whoever marks a notice as spam still gets their codes. The key
+ * of the service stands in the vault.
  */
 import { databaseOfCaller, refusal } from '../_shared/caller.ts'
 import { letterPage } from './letter.ts'
@@ -13,35 +14,45 @@ interface Letter {
   recipient: string
   subject: string
   body: string
+  /** The query that stops such letters. */
+  stop: string | null
+  key: string
+}
+
+interface Outcome {
+  failure: string | null
+  /** For how many seconds the service is left alone. */
+  rest: number
+  /** It was about this letter. */
+  counts: boolean
 }
 
 const service = Deno.env.get('MAIL_URL') ?? 'https://api.resend.com/emails'
 const from = Deno.env.get('MAIL_FROM')
 
-/** The hosted service ends a call after a few minutes. */
-const LONGEST = 60_000
+/** At each full minute the database calls the next sender. One is at work at a time, so this one ends shortly before. */
+const MINUTE = 60_000
+const endOfTurn = () => Math.ceil((Date.now() + 5000) / MINUTE) * MINUTE - 2000
 
 Deno.serve(async (request) => {
   const database = databaseOfCaller(request)
-  const begun = Date.now()
+  const end = endOfTurn()
   let sent = 0
-  while (Date.now() - begun < LONGEST) {
-    const { data, error } = await database.rpc('srv_take_mails')
+  while (Date.now() < end) {
+    const { data, error } = await database.rpc('srv_take_mail')
     if (error) return refusal(error)
-    const { key, letters } = data as { key: string; letters: Letter[] }
-    if (!letters.length) break
-    // One after the other: mail services count the requests of a second.
-    for (const letter of letters) {
-      const failure = await send(letter, key)
-      if (!failure) sent++
-      await database.rpc('srv_mail_tried', { p_id: letter.id, p_failure: failure })
-    }
+    if (!data) break
+    const { failure, rest, counts } = await send(data as Letter)
+    if (!failure) sent++
+    const told = { p_id: data.id, p_failure: failure, p_rest: rest, p_counts: counts }
+    await database.rpc('srv_mail_tried', told)
+    if (rest > 1) break
+    if (rest) await new Promise((done) => setTimeout(done, 1000 * rest))
   }
   return Response.json({ sent })
 })
 
-/** What went wrong, or null. */
-async function send({ id, recipient, subject, body }: Letter, key: string): Promise<string | null> {
+async function send({ id, recipient, subject, body, stop, key }: Letter): Promise<Outcome> {
   try {
     const answer = await fetch(service, {
       method: 'POST',
@@ -51,12 +62,25 @@ async function send({ id, recipient, subject, body }: Letter, key: string): Prom
         // A letter whose answer got lost is sent again under the same name, and the service delivers it once.
         'idempotency-key': id,
       },
-      body: JSON.stringify({ from, to: recipient, subject, text: body, html: letterPage(subject, body) }),
+      body: JSON.stringify({
+        ...{ from, to: recipient, subject, text: body, html: letterPage(subject, body) },
+        headers: { 'Auto-Submitted': 'auto-generated', ...(stop && oneTap(stop)) },
+      }),
       signal: AbortSignal.timeout(10_000),
     })
-    if (answer.ok) return null
-    return `${answer.status} ${(await answer.text()).slice(0, 200)}`
+    if (answer.ok) return { failure: null, rest: 0, counts: true }
+    const failure = `${answer.status} ${(await answer.text()).slice(0, 200)}`
+    // Too many a second; or the share of the day is used up, and asking once an hour finds out when the next begins.
+    if (answer.status === 429)
+      return { failure, rest: /quota_exceeded/.test(failure) ? 3600 : 1, counts: false }
+    return { failure, rest: answer.status < 500 ? 0 : 60, counts: true }
   } catch (error) {
-    return String(error).slice(0, 200)
+    return { failure: String(error).slice(0, 200), rest: 60, counts: true }
   }
 }
+
+/** The mail program's own "Unsubscribe". */
+const oneTap = (stop: string) => ({
+  'List-Unsubscribe': `<${Deno.env.get('SUPABASE_URL')}/functions/v1/tavro-stop?${stop}>`,
+  'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+})

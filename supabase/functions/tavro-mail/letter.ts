@@ -13,7 +13,7 @@ export function letterPage(subject: string, text: string): string {
     <meta name="viewport" content="width=device-width, initial-scale=1">
     <title>${escaped(subject)}</title>
   </head>
-  <body style="margin: 0; padding: 24px 16px; background: #ECEDE8; color: #101C30; font: 16px/1.55 system-ui, 'Segoe UI', Roboto, Arial, sans-serif">
+  <body style="margin: 0; padding: 24px 16px; background: #ECEDE8; color: #101C30; font: 16px/1.55 system-ui, 'Segoe UI', Roboto, Arial, sans-serif; overflow-wrap: anywhere; word-break: break-word">
     <div style="max-width: 480px; margin: 0 auto; background: #FFFFFF; border: 1px solid #D3D6D0; border-radius: 12px; overflow: hidden">
       <p style="margin: 0; padding: 16px 24px; background: #0B2447; color: #FFFFFF; font-size: 19px; font-weight: 700">Tavro Arkelo</p>
       <div style="padding: 24px">
@@ -31,7 +31,7 @@ function paragraph(words: string, smallPrint: boolean): string {
   const small = 'color: #424D5C; font-size: 14px'
   if (!address) {
     const lines = escaped(words)
-      .replace(/https?:\/\/\S*[^\s.,;:!?)]/g, '<a href="$&">$&</a>')
+      .replace(/https?:\/\/[^\s”]*[^\s”.,;:!?)]/g, '<a href="$&">$&</a>')
       .replaceAll('\n', '<br>')
     return `<p style="margin: 0 0 20px${smallPrint ? `; ${small}` : ''}">${lines}</p>`
   }
