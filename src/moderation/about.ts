@@ -9,4 +9,5 @@ export default {
   load: () => import('./moderation'),
   watch: () => import('./queue'),
   watchFor: 'moderators',
+  hears: { safety: ['reports'] },
 } satisfies About

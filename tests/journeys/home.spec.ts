@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { fetchedCode } from '../support/fetched-code.ts'
 import { gate } from '../support/gate.ts'
+import { askForCode, codeFor } from '../support/sign-in.ts'
 import { expect, test } from '../support/town.ts'
 
 test('a visitor and a member reach the home page', async ({ town, page, memberPage }) => {
@@ -43,4 +44,26 @@ test('the home page brings its own code alone; what is tapped before its code ha
   await expect(page.getByText('Loading…')).toBeVisible()
   code.open()
   await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
+})
+
+test('a page hears all news through six channels, and a visitor who signs in joins those of members', async ({
+  page,
+  town,
+}) => {
+  const joined: string[] = []
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => {
+      const [, , topic, event] = JSON.parse(String(payload))
+      if (event === 'phx_join') joined.push(topic.replace('realtime:', ''))
+    }),
+  )
+  await page.goto('/')
+  await expect.poll(() => joined).toEqual(['forum', 'challenges', 'ads'])
+  joined.length = 0
+  const { email } = await town.member()
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(page, email)
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, email))
+  await page.keyboard.press('Enter')
+  await expect.poll(() => joined).toEqual(['forum', 'challenges', 'chat', 'ads', 'live', 'safety'])
 })

@@ -10,4 +10,5 @@ export default {
   load: () => import('./birthdays'),
   watch: () => import('./today'),
   watchFor: 'everybody',
+  hears: { challenges: ['tav_birthday_news'] },
 } satisfies About

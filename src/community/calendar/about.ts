@@ -20,4 +20,5 @@ export default {
   watch: () => import('./next-event'),
   watchFor: 'everybody',
   finds: () => import('./find'),
+  hears: { challenges: ['tav_calendar_news'] },
 } satisfies About

@@ -85,9 +85,17 @@ export interface About {
   /** The small part that is awake on every page. It comes after the first sight, for members unless `watchFor` says else. */
   watch?: () => Promise<{ default: Feature }>
   watchFor?: Who
+  /**
+   * The tables whose changes its records hear of (`news`), by the channel that brings them. Visitors' pages hear of them
+   * when `watchFor` says everybody.
+   */
+  hears?: Partial<Record<Channel, string[]>>
   /** What the site search finds of it; it comes when the search opens. */
   finds?: () => Promise<{ default: Finder[] }>
 }
+
+/** A page joins these six and no more: the hosted service counts the joins of a second. */
+export type Channel = 'forum' | 'challenges' | 'chat' | 'ads' | 'live' | 'safety'
 
 /** What a feature hands over when its code has come. Everything is optional; `watch` hands over one of the same kind. */
 export interface Feature {
@@ -108,7 +116,7 @@ export interface Feature {
   counts?: Record<string, () => string | number | undefined>
   /** What a button of the header says to screen readers, and its tooltip, where a bare number says too little. */
   words?: Record<string, () => { label: string; title: string }>
-  /** Rows that changed, by table. The change is a hint: read what it names again, under the member's own rights. */
+  /** Rows that changed, by table; `about.ts` names the table too. The change is a hint: read what it names again, under the member's own rights. */
   news?: Record<string, (change: Change) => unknown>
   /** Reads its record anew: when the code has come, for another member, and when the line was down. */
   refresh?: () => unknown

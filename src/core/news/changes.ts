@@ -1,51 +1,85 @@
 import { settle } from '../../ui/settle'
 import { BOARD_LENGTH } from '../backend/limits'
 import { toThread } from '../backend/rows'
-import type { Change, Feature } from '../features/feature'
-import { features, type Known, onArrival } from '../features/features'
+import type { Change, Channel, Feature } from '../features/feature'
+import { features, onArrival, records } from '../features/features'
 import { render } from '../page/frame'
 import { loadMe } from '../people/me'
 import { uid } from '../people/people'
 import { isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
-import { state, type Thread } from '../state'
+import { type MemberId, state, type Thread } from '../state'
+import { hearTold } from './told'
+
+const CHANNELS: Channel[] = ['forum', 'challenges', 'chat', 'ads', 'live', 'safety']
 
 /**
  * Follows what others do. Each channel subscribes by itself, so a backend that lacks one feature's tables still tells
- * the rest. A change is a hint: what it names is read again under the member's own rights. `missed` reads anew what was
- * not told while the line was down.
+ * the rest. A change is a hint: what it names is read again under the member's own rights.
  */
-function follow(name: string, news: NonNullable<Feature['news']>, missed: () => unknown): void {
+export async function followChanges(): Promise<void> {
+  addEventListener('tavro-auth-changed', joinAnew)
+  await joinAnew()
+}
+
+/** Whose channels are open. */
+let heardFor: MemberId | null | undefined
+let joining: Promise<void> = Promise.resolve()
+
+function joinAnew(): Promise<void> {
+  joining = joining.then(async () => {
+    const member = uid()
+    if (heardFor === member) return
+    heardFor = member
+    const { realtime } = state.sb!
+    await Promise.all(realtime.getChannels().map((channel) => realtime.removeChannel(channel)))
+    // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
+    await realtime.setAuth()
+    for (const name of CHANNELS) join(name, member)
+  })
+  return joining
+}
+
+function join(name: Channel, member: MemberId | null): void {
+  const core = CORE[name]
+  const hearing = features.filter(
+    ({ about }) => about.hears?.[name] && (member || about.watchFor === 'everybody'),
+  )
+  const tables = new Set([
+    ...Object.keys((member || name === 'forum') && core ? core.news : {}),
+    ...hearing.flatMap(({ about }) => about.hears![name]!),
+  ])
+  if (!tables.size) return
+
   let channel = state.sb!.channel(name)
-  for (const [table, react] of Object.entries(news)) {
+  for (const table of tables) {
+    const tell = (change: Change) => {
+      core?.news[table]?.(change)
+      for (const { news } of records()) news?.[table]?.(change)
+    }
     // biome-ignore lint/suspicious/noExplicitAny: the client's overloads do not take a union of events
     const changed = 'postgres_changes' as any
-    channel = channel.on(changed, { event: '*', schema: 'public', table }, react as never)
+    channel = channel.on(changed, { event: '*', schema: 'public', table }, tell as never)
+  }
+  const lineIsDown = member && name === 'safety' ? hearTold(channel, member) : undefined
+  /** Reads anew what was not told while the line was down. */
+  const catchUp = () => {
+    void core?.missed()
+    for (const { news, refresh } of hearing.flatMap((feature) => feature.records)) if (news) void refresh?.()
   }
   let joined = false
   channel.subscribe((status) => {
-    if (status !== 'SUBSCRIBED') return
+    if (status !== 'SUBSCRIBED') return lineIsDown?.()
     // What could not load before can load now.
-    if (joined || state.status === 'error') void missed()
+    if (joined || state.status === 'error') catchUp()
     joined = true
   })
 }
 
-let following = false
-
-export async function followChanges(): Promise<void> {
-  // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
-  await state.sb!.realtime.setAuth()
-  following = true
-  follow('forum', FORUM, loadAll)
-  follow('safety', SAFETY, loadMeAnew)
-  for (const feature of features) for (const record of feature.records) followFeature(record, feature)
-}
-
-function followFeature({ news, refresh = () => {} }: Feature, { folder, records }: Known): void {
-  if (news) follow(`${folder} ${records.length}`, news, refresh)
-}
-onArrival((record, feature) => {
-  if (following) followFeature(record, feature)
+// A table that no channel brings would never tell anything.
+onArrival(({ news = {} }, { folder, about }) => {
+  const heard = Object.values(about.hears ?? {}).flat()
+  const unheard = Object.keys(news).filter((table) => !heard.includes(table))
+  if (unheard.length) console.error(`${folder}/about.ts does not say that it hears of ${unheard.join(', ')}.`)
 })
 
 // ---- The forum: rows that changed are collected and read together, as far as the page holds them
@@ -136,3 +170,9 @@ const belongsOnBoard = ({ createdAt, pinned }: Thread) =>
 
 const loadMeAnew = () => loadMe().then(render)
 const SAFETY = { warnings: loadMeAnew, bans: loadMeAnew }
+
+/** What the core itself hears, and how it catches up. */
+const CORE: Partial<Record<Channel, { news: NonNullable<Feature['news']>; missed: () => unknown }>> = {
+  forum: { news: FORUM, missed: loadAll },
+  safety: { news: SAFETY, missed: loadMeAnew },
+}

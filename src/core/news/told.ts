@@ -108,7 +108,7 @@ async function look(): Promise<void> {
   if (asked !== member) return
   failures = error ? failures + 1 : 0
   if (!error && turn === turns) hear((data?.topics ?? {}) as Record<string, number>)
-  if (error || !hearing) lookLater()
+  if (error || !isHearing()) lookLater()
 }
 
 /** A later question or a word of the change feed makes an answer on its way an old one. */
@@ -133,16 +133,15 @@ let failures = 0
 function touched(): void {
   const rested = care() > 1
   touchedAt = Date.now()
-  if (rested && !hearing) void look()
+  if (rested && !isHearing()) void look()
 }
 
-// ---- One subscription a page
+// ---- Who listens
 
 let member: string | null = null
-let channel: RealtimeChannel | undefined
-/** The change feed is up. */
-let hearing = false
-export const isHearing = () => hearing
+/** Whose telling the change feed brings at the moment. */
+let heardFor: string | null = null
+export const isHearing = () => member !== null && member === heardFor
 let begun = false
 
 function begin(): void {
@@ -162,39 +161,29 @@ function follow(): void {
   if (!state.sb || member === uid()) return
   member = uid()
   told = null
-  hearing = false
-  if (channel) void state.sb.removeChannel(channel)
-  channel = undefined
   for (const listener of listeners) Object.assign(listener, { due: listener.asksFirst, isNews: false })
   void look()
-  void join()
 }
 
-async function join(): Promise<void> {
-  const joining = member
-  if (!joining) return
-  // A channel that joins without the member's token hears nothing.
-  await state.sb!.realtime.setAuth()
-  if (joining !== member) return
-  const own = state.sb!.channel('told')
-  channel = own
+/** Lets the member's own channel bring what they are told. Returns what to call when that channel is down. */
+export function hearTold(channel: RealtimeChannel, whose: string): () => void {
   const heard = (up: boolean) => {
-    if (channel !== own) return
-    hearing = up
+    heardFor = up ? whose : null
+    if (whose !== member) return
     if (up) void look()
     else lookLater()
   }
-  own
+  channel
     .on(
       'postgres_changes',
-      { event: '*', schema: 'public', table: 'tav_told', filter: `member_id=eq.${joining}` },
+      { event: '*', schema: 'public', table: 'tav_told', filter: `member_id=eq.${whose}` },
       (change) => {
-        if (channel !== own || !('topics' in change.new)) return
+        if (whose !== member || !('topics' in change.new)) return
         turns++
         hear(change.new.topics)
       },
     )
     // The channel is joined a moment before it hears of changes.
     .on('system', {}, ({ extension, status }) => heard(extension === 'postgres_changes' && status === 'ok'))
-    .subscribe((status) => status !== 'SUBSCRIBED' && heard(false))
+  return () => heard(false)
 }

@@ -6,4 +6,5 @@ export default {
   taps: ['data-santa-preview', 'data-santa-broadcast'],
   offers: { TavroSanta: ['play'] },
   load: () => import('./panel'),
+  hears: { challenges: ['tav_santa_events'] },
 } satisfies About

@@ -21,6 +21,7 @@ export default {
   offers: { TavroCommunity: ['refreshLive', 'refreshLiveAccess'] },
   load: () => import('./sessions'),
   finds: () => import('./find'),
+  hears: { live: ['live_sessions', 'hosts', 'live_comments', 'live_mutes'] },
 } satisfies About
 
 declare module '../../core/features/feature' {

@@ -4,4 +4,5 @@ export default {
   taps: ['unmute'],
   adds: ['register-status', 'register-tools'],
   load: () => import('./pauses'),
+  hears: { chat: ['chat_mutes'] },
 } satisfies About

@@ -7,4 +7,8 @@ export default {
   load: () => import('./rooms'),
   watch: () => import('./alerts'),
   finds: () => import('./find'),
+  hears: {
+    forum: ['threads'],
+    chat: ['chat_messages', 'chat_groups', 'chat_group_members', 'chat_reports', 'chat_mutes'],
+  },
 } satisfies About

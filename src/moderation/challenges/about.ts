@@ -8,4 +8,5 @@ export default {
   load: () => import('./challenges'),
   watch: () => import('./strip'),
   watchFor: 'everybody',
+  hears: { challenges: ['challenges', 'challenge_entries'] },
 } satisfies About

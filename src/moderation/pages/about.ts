@@ -14,6 +14,7 @@ export default {
   events: ['tavro-site-published'],
   watch: () => import('./pages'),
   watchFor: 'everybody',
+  hears: { challenges: ['tav_site_edition'] },
 } satisfies About
 
 declare module '../../core/features/feature' {

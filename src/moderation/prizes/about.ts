@@ -20,4 +20,5 @@ export default {
   adds: ['me'],
   load: () => import('./prizes'),
   watch: () => import('./notices'),
+  hears: { challenges: ['member_notices', 'prize_settings'] },
 } satisfies About

@@ -19,4 +19,5 @@ export default {
   load: () => import('./sponsors'),
   watch: () => import('./corner'),
   watchFor: 'everybody',
+  hears: { ads: ['ad_requests'] },
 } satisfies About
