@@ -78,6 +78,14 @@ describe('the e-mailed link and code', () => {
     })
   })
 
+  it('open a session where the letter brings the link to the site', async () => {
+    const { link } = await letter('badmus@arkelo.example')
+    const verify = () =>
+      town.browser().auth.verifyOtp({ token_hash: new URL(link).searchParams.get('token')!, type: 'email' })
+    expect((await verify()).data.user!.email).toBe('badmus@arkelo.example')
+    expect((await verify()).error!.code).toBe('otp_expired')
+  })
+
   it('run out after an hour', async () => {
     const { code, link } = await letter('chike@arkelo.example')
     await town.sql(`update auth.one_time_tokens set created_at = now() - interval '61 minutes'`)
@@ -251,7 +259,7 @@ describe('an authenticator app', () => {
 })
 
 describe('limits', () => {
-  it('hold back a second e-mail within a minute and the 31st code within five', async () => {
+  it('hold back a second e-mail within a minute, and the 31st code and renewal at once', async () => {
     const strict = await openTestTown({ rateLimits: true })
     const { auth } = strict.browser()
     const email = 'ngozi@arkelo.example'
@@ -267,6 +275,12 @@ describe('limits', () => {
       codes.push((await auth.verifyOtp({ email, token: 'wrong', type: 'email' })).error!.code)
     }
     expect(codes.indexOf('over_request_rate_limit')).toBe(30)
+
+    // Everybody behind one address renews on the same account.
+    const renewals = await Promise.all(
+      Array.from({ length: 40 }, () => strict.browser().auth.refreshSession({ refresh_token: 'unknown' })),
+    )
+    expect(renewals.filter(({ error }) => error!.status === 429).length).toBeGreaterThan(5)
     await strict.close()
   })
 })

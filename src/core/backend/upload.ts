@@ -1,3 +1,4 @@
+import { savedSession } from '../account/session'
 import { state } from '../state'
 import { Failure, NO_LINE, Refusal } from './call'
 import { config } from './config'
@@ -20,7 +21,8 @@ export async function uploadFile(
   file: Blob,
   { onProgress, signal }: Way = {},
 ): Promise<void> {
-  const { data } = await state.sb!.auth.getSession()
+  // Renews it where that is due. The client has none for a moment while another tab does so.
+  await state.sb!.auth.getSession()
   signal?.throwIfAborted()
   const form = new FormData()
   form.append('cacheControl', '3600')
@@ -30,7 +32,7 @@ export async function uploadFile(
     const request = new XMLHttpRequest()
     request.open('POST', `${state.cfg!.supabaseUrl}/storage/v1/object/${bucket}/${path}`)
     request.setRequestHeader('apikey', config().supabaseAnonKey!)
-    request.setRequestHeader('authorization', `Bearer ${data.session?.access_token}`)
+    request.setRequestHeader('authorization', `Bearer ${savedSession()?.access_token}`)
     request.setRequestHeader('x-upsert', 'false')
     request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded / total)
     request.onload = () =>
