@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { offlineWorker } from './scripts/offline-worker.ts'
+import { hostedBackend } from './scripts/settings.ts'
 
 const here = (path: string) => resolve(import.meta.dirname, path)
 
@@ -33,11 +34,23 @@ const testPages: Plugin = {
   },
 }
 
+/** The way to the backend is open by the time that the page's code asks: half a second on a slow line. */
+const backendAhead: Plugin = {
+  name: 'backend-ahead',
+  apply: 'build',
+  transformIndexHtml(_page, { path }) {
+    const href = hostedBackend(here('.'))
+    return href && path === '/index.html'
+      ? [{ tag: 'link', attrs: { rel: 'preconnect', href, crossorigin: true } }]
+      : []
+  },
+}
+
 export default defineConfig({
   root: here('site'),
   publicDir: here('site/public'),
   resolve: { alias: { '/src': here('src') } },
-  plugins: [sharedStylesFirst, testPages, offlineWorker(here('.'))],
+  plugins: [sharedStylesFirst, backendAhead, testPages, offlineWorker(here('.'))],
   server: { fs: { allow: [here('.')] } },
   build: {
     outDir: here('dist'),
@@ -45,7 +58,16 @@ export default defineConfig({
     target: 'es2020',
     chunkSizeWarningLimit: 800,
     rolldownOptions: {
-      input: { index: here('site/index.html'), about: here('site/about/index.html') },
+      input: {
+        index: here('site/index.html'),
+        about: here('site/about/index.html'),
+        missing: here('site/404.html'),
+      },
+      output: {
+        // Many web servers do not know that .mjs is a script, and browsers run nothing else.
+        assetFileNames: ({ names }) =>
+          names[0]?.endsWith('.mjs') ? 'assets/[name]-[hash].js' : 'assets/[name]-[hash][extname]',
+      },
     },
   },
 })

@@ -431,6 +431,14 @@ create table if not exists cron.job (
   active   boolean not null default true
 );
 
+-- What became of each run; nothing is written down here.
+create table if not exists cron.job_run_details (
+  runid    bigint generated always as identity primary key,
+  jobid    bigint,
+  status   text,
+  end_time timestamptz
+);
+
 create or replace function cron.schedule(job_name text, schedule text, command text) returns bigint
 language sql security definer set search_path = '' as $$
   insert into cron.job (jobname, schedule, command) values (job_name, schedule, command)
@@ -451,6 +459,7 @@ end $$;
 revoke all on function cron.schedule, cron.unschedule from public;
 grant execute on function cron.schedule, cron.unschedule to postgres;
 grant select on cron.job to postgres;
+grant select, delete on cron.job_run_details to postgres;
 
 
 -- Requests sent by the database -----------------------------------------------------------------------------

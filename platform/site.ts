@@ -30,7 +30,8 @@ export function builtSite(folder: string, backend: Backend): RequestListener {
 
     const file = files.get(path) ?? files.get(`${path.replace(/\/$/, '')}/index.html`)
     if (!file) {
-      response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('There is no such page.\n')
+      const body = files.get('/404.html')?.bytes ?? 'There is no such page.\n'
+      response.writeHead(404, { 'content-type': types['.html'] }).end(body)
       return
     }
     response.setHeader('cache-control', path.startsWith('/assets/') ? forever : 'no-cache')
@@ -90,8 +91,10 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
   if (NODE_ENV === undefined) delete process.env.NODE_ENV
   else process.env.NODE_ENV = NODE_ENV
   if (packed) await Promise.all(filesIn(fresh).map(pack))
-  await rm(folder, { recursive: true, force: true })
+  const old = `${fresh}.old`
+  if (existsSync(folder)) await rename(folder, old)
   await rename(fresh, folder)
+  await rm(old, { recursive: true, force: true })
   return folder
 }
 
@@ -99,7 +102,10 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
  * The one place for what the page may load and talk to. Styles may stand in a `style` attribute, scripts nowhere
  * but in files; the unbuilt page also gets its styles from scripts.
  */
-function securityHeaders({ backendUrl, roomUrl = backendUrl }: Backend, page: 'built' | 'unbuilt' = 'built') {
+export function securityHeaders(
+  { backendUrl, roomUrl = backendUrl }: Pick<Backend, 'backendUrl' | 'roomUrl'>,
+  page: 'built' | 'unbuilt' = 'built',
+): Record<string, string> {
   const services = [...new Set([backendUrl, roomUrl].map(everyWayTo))].join(' ')
   const captcha = 'https://challenges.cloudflare.com'
   const policy: Record<string, string> = {
@@ -128,6 +134,9 @@ function securityHeaders({ backendUrl, roomUrl = backendUrl }: Backend, page: 'b
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'strict-origin-when-cross-origin',
     'permissions-policy': 'camera=(self), microphone=(self), geolocation=(self), display-capture=(self)',
+    'cross-origin-opener-policy': 'same-origin',
+    // Who has come over https once never comes without it again.
+    ...(backendUrl.startsWith('https:') && { 'strict-transport-security': 'max-age=31536000' }),
   }
 }
 
@@ -139,9 +148,9 @@ interface SiteFile {
 }
 
 const encodings = ['br', 'gzip'] as const
-const forever = 'public, max-age=31536000, immutable'
+export const forever = 'public, max-age=31536000, immutable'
 
-const types: Record<string, string> = {
+export const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.mjs': 'text/javascript; charset=utf-8',
@@ -200,9 +209,10 @@ function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: 
   response.end(`${settings}\nwindow.FORUM_CONFIG = Object.assign(window.FORUM_CONFIG || {}, ${here})\n`)
 }
 
-/** A service is asked over the web, and listened to over a socket. */
+/** A service is asked over the web, and listened to over a socket. A room of LiveKit's cloud may lie on any of its hosts. */
 function everyWayTo(address: string): string {
-  const { host, protocol } = new URL(address)
+  const { host: named, protocol } = new URL(address)
+  const host = named.replace(/^.+(?=\.livekit\.cloud$)/, '*')
   const safe = /^(https|wss):$/.test(protocol) ? 's' : ''
   return `http${safe}://${host} ws${safe}://${host}`
 }

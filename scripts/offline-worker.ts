@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { build } from 'esbuild'
 import type { Plugin, Rolldown } from 'vite'
+import { deploymentSettings } from './settings.ts'
 
 type Chunk = Rolldown.OutputChunk
 
@@ -48,7 +49,7 @@ export function offlineWorker(root: string): Plugin {
       })
       this.emitFile({ type: 'asset', fileName: 'sw.js', source: outputFiles[0]!.text })
 
-      const address = publicAddress(root)
+      const address = deploymentSettings(root).publicUrl?.replace(/\/+$/, '')
       this.emitFile({
         type: 'asset',
         fileName: 'robots.txt',
@@ -82,11 +83,15 @@ function neededAhead(chunks: Chunk[], asked: Set<Chunk>): Set<string> {
   return needed
 }
 
-/** The settings, pictures, icons and fonts, as the page asks for them. */
-const publicFiles = (folder: string) =>
+/**
+ * The settings, pictures, icons and fonts, as the page asks for them. Names that begin with a dot or a line are for web
+ * servers and machines, which hand them to nobody: one file that cannot be had would keep the whole worker away.
+ */
+export const publicFiles = (folder: string) =>
   readdirSync(folder, { withFileTypes: true, recursive: true })
     .filter((entry) => entry.isFile() && !entry.name.endsWith('.txt'))
     .map((entry) => join('/', relative(folder, entry.parentPath), entry.name).replaceAll('\\', '/'))
+    .filter((path) => !/\/[._]/.test(path))
     .sort()
 
 const sitemap = (address: string) => `<?xml version="1.0" encoding="UTF-8"?>
@@ -94,9 +99,3 @@ const sitemap = (address: string) => `<?xml version="1.0" encoding="UTF-8"?>
   <url><loc>${address}/</loc><lastmod>2026-11-15</lastmod><changefreq>daily</changefreq><priority>1.0</priority></url>
 </urlset>
 `
-
-/** `publicUrl` of the deployment's settings. */
-function publicAddress(root: string): string {
-  const settings = readFileSync(join(root, 'site/public/config.js'), 'utf8')
-  return /publicUrl: '(https?:\/\/[^'\s<&]+?)\/*'/.exec(settings)?.[1] ?? ''
-}

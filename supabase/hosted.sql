@@ -52,6 +52,10 @@ select cron.schedule('clear-rooms', '* * * * *',
 select cron.schedule('ask-payments', '* * * * *',
   $$select app.call_server('tavro-pay/again') where exists (select from app.payments where ask_at <= now())$$);
 
+-- Two jobs a minute leave a long list of their runs.
+select cron.schedule(
+  'forget-job-runs', '15 2 * * *', $$delete from cron.job_run_details where end_time < now() - interval '1 day'$$);
+
 -- Times are in UTC, an hour behind Nigeria: the night's work begins when the day there has ended. Each job looks at
 -- the date itself, does what is due, and catches up on nights that were missed. A job whose feature is not installed is left out.
 select cron.schedule(name, schedule, format('select app.%I()', job))

@@ -1,9 +1,11 @@
 // The settings of this deployment. Everything here is public: it travels to every visitor.
 window.FORUM_CONFIG = {
   examPracticeEnabled: true,
-  // Address and public anonymous key of the hosted backend project.
+  // Address and public key (sb_publishable_…) of the hosted backend project.
   supabaseUrl: 'https://YOUR-PROJECT.supabase.co',
   supabaseAnonKey: '',
+  // Address of the service for calls and classes (wss://…).
+  roomUrl: '',
   // Where members write about their data; empty: the page names the moderators.
   privacyEmail: '',
   // Site key of the sign-in form's CAPTCHA widget; empty: no CAPTCHA.

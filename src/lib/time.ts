@@ -6,6 +6,12 @@ export const DAY = 24 * HOUR
 /** Changes every minute: for what grows old while it shows. */
 export const minuteNow = () => Math.floor(Date.now() / MINUTE)
 
+/**
+ * The full hour before a moment, as the backend writes it. Browsers ask for leave once for each address: one that names
+ * the hour stays the same for a while.
+ */
+export const fullHour = (time: number) => new Date(Math.floor(time / HOUR) * HOUR).toISOString()
+
 const LAGOS = 'Africa/Lagos'
 
 /** Milliseconds of an ISO time; 0 when it is empty or unreadable. */

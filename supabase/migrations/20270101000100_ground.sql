@@ -74,7 +74,7 @@ $$;
 
 -- Refuses a longer text in words, and before the word filter reads it, which would read a whole book.
 create function app.check_length(p_text text, p_what text, p_name text) returns void
-language plpgsql immutable set search_path = app as $$
+language plpgsql stable set search_path = app as $$
 begin
   if char_length(p_text) > app.longest(p_what) then
     raise exception '% can be at most % characters long.', p_name, to_char(app.longest(p_what), 'FM9,999');

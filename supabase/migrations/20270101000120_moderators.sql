@@ -5,6 +5,7 @@ create table app.settings (
   only_row boolean primary key default true check (only_row),
   owner_id uuid references auth.users on delete set null
 );
+create index on app.settings (owner_id);
 insert into app.settings default values;
 
 -- Full moderators. Their rights begin with the second step of the sign-in.

@@ -51,6 +51,7 @@ create table public.bans (
   reason    text not null default '' check (char_length(reason) <= 500),
   banned_by uuid default auth.uid() references auth.users on delete set null
 );
+create index on public.bans (banned_by);
 alter table public.bans enable row level security;
 
 create policy "the member and moderators read" on public.bans for select to authenticated

@@ -19,6 +19,7 @@ create table public.reports (
 );
 create index on public.reports (created_at) where resolved_at is null;
 create index on public.reports (target_type, target_id);
+create index on public.reports (resolved_by);
 alter table public.reports enable row level security;
 
 create policy "members report" on public.reports for insert to authenticated
@@ -270,6 +271,7 @@ create table public.badges (
   user_id uuid not null references auth.users on delete cascade,
   primary key (month, user_id)
 );
+create index on public.badges (user_id);
 alter table public.badges enable row level security;
 create policy "everyone reads" on public.badges for select to anon, authenticated using (true);
 grant select on public.badges to anon, authenticated;

@@ -26,6 +26,7 @@ create table app.referral_weeks (
   status     text not null check (status in ('review', 'approved', 'paid', 'rejected', 'unclaimed')),
   note       text
 );
+create index on app.referral_weeks (winner_id);
 
 -- An error would make the page ask again and again, so whoever earns nothing is told "no".
 create function public.tav_referral_claim(p_code text) returns jsonb

@@ -28,7 +28,7 @@ end $$;
 
 -- What somebody has typed without the blanks around it, or the sentence that refuses it.
 create function app.typed_text(p_said text, p_name text, p_least int, p_most int) returns text
-language plpgsql immutable set search_path = app as $$
+language plpgsql stable set search_path = app as $$
 declare
   said text := trim(E' \t\r\n' from coalesce(p_said, ''));
 begin
@@ -43,11 +43,11 @@ end $$;
 
 -- The same for a field of a form.
 create function app.typed(p_data jsonb, p_field text, p_name text, p_least int, p_most int) returns text
-language sql immutable as $$ select app.typed_text(p_data ->> p_field, p_name, p_least, p_most) $$;
+language sql stable as $$ select app.typed_text(p_data ->> p_field, p_name, p_least, p_most) $$;
 
 -- And for an address that becomes a link for everybody.
 create function app.typed_link(p_data jsonb, p_field text, p_name text, p_least int) returns text
-language plpgsql immutable set search_path = app as $$
+language plpgsql stable set search_path = app as $$
 declare
   said text := app.typed(p_data, p_field, p_name, p_least, 1000);
 begin
@@ -383,7 +383,7 @@ begin
 end $$;
 
 create function app.opportunity_record(p_row app.opportunities) returns jsonb
-language sql immutable as $$ select to_jsonb(p_row) - 'created_at' $$;
+language sql stable as $$ select to_jsonb(p_row) - 'created_at' $$;
 
 -- Visitors too.
 create function public.tav_staff_public_opportunities() returns jsonb

@@ -9,7 +9,7 @@ returns table (id uuid, host_id uuid, title text, status text, started_at timest
 language sql stable as $$ select null::uuid, null::uuid, null, null, null::timestamptz where false $$;
 
 create function app.epoch_ms(p_at timestamptz) returns bigint
-language sql immutable as $$ select (extract(epoch from p_at) * 1000)::bigint $$;
+language sql stable as $$ select (extract(epoch from p_at) * 1000)::bigint $$;
 
 -- Everything that counts since then: who did it, when, and for comments and likes the post.
 create function app.done_since(p_since timestamptz)

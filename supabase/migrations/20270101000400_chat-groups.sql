@@ -23,7 +23,7 @@ alter table public.chat_groups enable row level security;
 
 -- Retired ones too: otherwise open pages would never hear that a room has been retired.
 create policy "members read" on public.chat_groups for select to authenticated
-  using ((select app.is_registered(auth.uid())));
+  using ((select app.is_registered((select auth.uid()))));
 create policy "site admins add" on public.chat_groups for insert to authenticated
   with check ((select app.is_site_admin()));
 create policy "site admins retire and bring back" on public.chat_groups for update to authenticated
@@ -126,6 +126,7 @@ create table public.chat_mutes (
   until    timestamptz not null,
   muted_by uuid default auth.uid() references auth.users on delete set null
 );
+create index on public.chat_mutes (muted_by);
 alter table public.chat_mutes enable row level security;
 
 create policy "the member and moderators read" on public.chat_mutes for select to authenticated
@@ -195,7 +196,7 @@ create index on public.chat_messages (author_id);
 alter table public.chat_messages enable row level security;
 
 create policy "members read" on public.chat_messages for select to authenticated
-  using ((select app.is_registered(auth.uid())));
+  using ((select app.is_registered((select auth.uid()))));
 create policy "members write" on public.chat_messages for insert to authenticated
   with check (author_id = (select auth.uid()) and app.can_post_in_room(room));
 create policy "authors and moderators delete" on public.chat_messages for delete to authenticated

@@ -27,6 +27,7 @@ create table app.member_groups (
   closed      boolean not null default false
 );
 create index on app.member_groups (room) where room is not null;
+create index on app.member_groups (owner_id);
 
 -- The two as `pair` holds them, and the other one of them.
 create function app.pair_of(p_one uuid, p_two uuid) returns uuid[]

@@ -659,6 +659,7 @@ create table public.live_mutes (
   user_id    uuid not null references auth.users on delete cascade,
   unique (session_id, user_id)
 );
+create index on public.live_mutes (user_id);
 alter table public.live_mutes enable row level security;
 
 create function app.can_comment_live(p_session uuid) returns boolean
@@ -673,7 +674,7 @@ grant execute on function app.can_comment_live to authenticated;
 
 create policy "those who are in, and moderators, read" on public.live_comments for select to authenticated
   using (
-    (select app.is_registered(auth.uid()))
+    (select app.is_registered((select auth.uid())))
     and ((select app.is_moderator()) or session_id = any (array(select app.my_live_sessions())))
   );
 create policy "those who are in write" on public.live_comments for insert to authenticated

@@ -9,6 +9,7 @@ create table public.live_hands (
   raised_at  timestamptz not null default now(),
   primary key (session_id, user_id)
 );
+create index on public.live_hands (user_id);
 alter table public.live_hands enable row level security;
 
 -- A moderator has taken the microphone from a member, in every session until it is given back.

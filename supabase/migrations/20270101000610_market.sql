@@ -66,7 +66,7 @@ create policy "photos: what a listing shows stays" on storage.objects as restric
 -- A number that a member has typed; null when the field is empty.
 create function app.typed_number(p_data jsonb, p_field text, p_name text, p_least numeric, p_most numeric)
 returns numeric
-language plpgsql immutable set search_path = app as $$
+language plpgsql stable set search_path = app as $$
 declare
   said text := trim(coalesce(p_data ->> p_field, ''));
   amount numeric;

@@ -48,6 +48,7 @@ create table app.shop_stock (
   stock     numeric(12, 3) not null check (stock >= 0),
   primary key (branch_id, item_id)
 );
+create index on app.shop_stock (item_id);
 
 create table app.shop_stock_changes (
   id           uuid primary key default gen_random_uuid(),
@@ -60,6 +61,7 @@ create table app.shop_stock_changes (
   created_at   timestamptz not null default now()
 );
 create index on app.shop_stock_changes (branch_id, number desc);
+create index on app.shop_stock_changes (item_id);
 
 -- The shop as its receipts show it, kept once for all of them that look the same: a logo is larger than many sales.
 create table app.shop_letterheads (
@@ -93,6 +95,7 @@ create table app.shop_sales (
 );
 create index on app.shop_sales (branch_id, created_at desc, id);
 create index on app.shop_sales (owner_id, created_at);
+create index on app.shop_sales (owner_id, letterhead);
 
 -- Sales are written by the functions below alone.
 alter table app.shop_letterheads enable row level security;

@@ -64,7 +64,7 @@ end $$;
 
 -- Another one whenever a row has come, gone or changed.
 create function app.mark_of(p_changes timestamptz[]) returns text
-language sql immutable as $$
+language sql stable as $$
   select count(*) || ' ' || coalesce(sum(extract(epoch from change)), 0) from unnest(p_changes) change
 $$;
 

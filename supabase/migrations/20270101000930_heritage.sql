@@ -35,15 +35,33 @@ create index on app.heritage_entries (status, created_at desc);
 create index on app.heritage_entries (author_id, created_at desc);
 create index on app.heritage_entries (updated_at desc);
 
--- What the page reads: members what is published, authors their own, editors all. An editor's note stays between the
--- editors and the author, also once the town reads the entry; a policy hides whole rows, so a view stands before them.
-create view public.tav_heritage_entries with (security_barrier) as
+alter table app.heritage_entries enable row level security;
+create policy "members read what is published, authors their own, editors all" on app.heritage_entries
+  for select to authenticated
+  using (status = 'published' or author_id = (select auth.uid()) or (select app.has_duty('content')));
+grant select (
+  id, title, body, category, account_type, year, date_note, source_name, source_url, credit, status, author_id, media,
+  version, created_at, updated_at
+) on app.heritage_entries to authenticated;
+
+-- An editor's note stays between the editors and the author, also once the town reads the entry.
+create function app.heritage_note(p_entry uuid) returns text
+language sql stable security definer set search_path = app, pg_temp as $$
+  select coalesce((
+    select review_note from heritage_entries
+    where id = p_entry and (author_id = (select auth.uid()) or (select has_duty('content')))
+  ), '')
+$$;
+grant execute on function app.heritage_note to authenticated;
+
+-- What the page reads.
+create view public.tav_heritage_entries with (security_invoker) as
 select
   id, title, body, category, account_type, year, date_note, source_name, source_url, credit, status,
-  case when author_id = (select auth.uid()) or (select app.has_duty('content')) then review_note else '' end as review_note,
+  case when author_id = (select auth.uid()) or (select app.has_duty('content')) then app.heritage_note(id) else '' end
+    as review_note,
   author_id, media, version, created_at, updated_at
-from app.heritage_entries
-where status = 'published' or author_id = (select auth.uid()) or (select app.has_duty('content'));
+from app.heritage_entries;
 grant select on public.tav_heritage_entries to authenticated;
 
 create function app.count_heritage_version() returns trigger
@@ -123,7 +141,7 @@ $$;
 grant execute on function public.tav_heritage_staff to authenticated;
 
 create function app.heritage_of(p_data jsonb) returns app.heritage_entries
-language plpgsql immutable set search_path = public, app, pg_temp as $$
+language plpgsql stable set search_path = public, app, pg_temp as $$
 declare
   item heritage_entries;
   year text := trim(coalesce(p_data ->> 'year', ''));

@@ -40,7 +40,7 @@ grant execute on function public.set_my_birthday to authenticated;
 -- The last day of the month's that is celebrated on this date: who was born on 29 February celebrates a day earlier in
 -- most years.
 create function app.last_birthday(p_on date) returns int
-language sql immutable as $$
+language sql stable as $$
   select case when to_char(p_on, 'MMDD') = '0228' and extract(month from p_on + 1) = 3 then 29
     else extract(day from p_on)::int end
 $$;

@@ -35,6 +35,7 @@ create table app.voting_votes (
   foreign key (poll_id, number) references app.voting_options on delete cascade
 );
 create index on app.voting_votes (member_id);
+create index on app.voting_votes (poll_id, number);
 
 create function app.poll_report_reasons() returns text[]
 language sql immutable as $$

@@ -168,7 +168,7 @@ $$;
 -- The record after a player has gone: null when that was the last one in a waiting room. A started game goes on
 -- without the player, and the last one left wins it. Whose turn comes next is for the game to say.
 create function app.game_without(p_state jsonb, p_seat int) returns jsonb
-language plpgsql immutable as $$
+language plpgsql stable as $$
 declare
   players jsonb := p_state -> 'players';
   left_over jsonb;
@@ -264,7 +264,7 @@ language sql immutable as $$
 $$;
 
 create function app.ludo_pass(p_game jsonb, p_why text default '') returns jsonb
-language sql immutable as $$
+language sql stable as $$
   select p_game || jsonb_build_object(
     'turn', app.next_game_seat(p_game, (p_game ->> 'turn')::int),
     'dice', 0, 'remaining', '[]'::jsonb, 'sixes', 0, 'message', (p_game ->> 'message') || p_why)
@@ -272,7 +272,7 @@ $$;
 
 -- Offers the next die that can be played, else ends the throw.
 create function app.ludo_settle(p_game jsonb) returns jsonb
-language plpgsql immutable as $$
+language plpgsql stable as $$
 declare die int := app.ludo_first_die(p_game);
 begin
   if die is not null then
@@ -285,7 +285,7 @@ begin
 end $$;
 
 create function app.ludo_rolled(p_game jsonb, p_first int, p_second int) returns jsonb
-language plpgsql immutable as $$
+language plpgsql stable as $$
 declare
   faces jsonb := jsonb_build_array(p_first, p_second);
   six boolean := 6 in (p_first, p_second);
@@ -314,7 +314,7 @@ end $$;
 
 -- `p_die` says which die of the throw: 0 or 1.
 create function app.ludo_moved(p_game jsonb, p_token int, p_die int) returns jsonb
-language plpgsql immutable as $$
+language plpgsql stable as $$
 declare
   seat int := (p_game ->> 'turn')::int;
   player jsonb := p_game -> 'players' -> seat;

@@ -10,7 +10,7 @@
 -- The same rules, under the same names, stand in src/games/whot/rules.ts. One table of cases holds both to them.
 
 create function app.whot_deck() returns jsonb
-language sql immutable as $$
+language sql stable as $$
   select jsonb_agg(jsonb_build_object('id', id - 1, 'shape', shape, 'n', n) order by id)
   from (
     select row_number() over (order by suit, place) as id, shape, n
@@ -32,7 +32,7 @@ language sql volatile as $$
 $$;
 
 create function app.whot_clean_cfg(given jsonb) returns jsonb
-language sql immutable as $$
+language sql stable as $$
   select jsonb_build_object(
     'mode', case when given ->> 'mode' = 'tournament' then 'tournament' else 'quick' end,
     'win', (
@@ -116,7 +116,7 @@ $$;
 
 -- Nobody can draw any more: the lightest hand takes the round. Stars count double.
 create function app.whot_finish_by_score(round jsonb) returns jsonb
-language plpgsql immutable as $$
+language plpgsql stable as $$
 declare
   best int[];
 begin
@@ -303,7 +303,7 @@ $$;
 
 -- A table at which nothing is dealt yet.
 create function app.whot_table(p_players jsonb, p_cfg jsonb, p_message text) returns jsonb
-language sql immutable as $$
+language sql stable as $$
   select jsonb_build_object(
     'players', p_players, 'cfg', app.whot_clean_cfg(p_cfg), 'message', p_message, 'turn', 0, 'shape', null,
     'pending', null, 'stalls', 0, 'stock', '[]'::jsonb, 'discard', '[]'::jsonb, 'hands', '[]'::jsonb,

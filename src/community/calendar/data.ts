@@ -4,8 +4,8 @@ import type { Database } from '../../core/backend/database.types'
 import { storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { HOUR, ms } from '../../lib/time'
-import { fromField, koboOf, type TownEvent, type Typed } from './rules'
+import { fullHour, HOUR, ms } from '../../lib/time'
+import { fromField, isPast, koboOf, type TownEvent, type Typed } from './rules'
 
 type Row = Database['public']['Tables']['town_events']['Row']
 
@@ -24,23 +24,21 @@ const toEvent = (row: Row): TownEvent => ({
   price: row.price_kobo ?? 0,
 })
 
-/** Those on the calendar whose end is still to come. */
+/** Those on the calendar whose end is still to come, and some without an end that are just over. */
 function stillToCome() {
-  const now = Date.now()
-  const [end, start] = [now, now - 3 * HOUR].map((time) => new Date(time).toISOString())
   return state
     .sb!.from('town_events')
     .select(COLUMNS)
     .eq('status', 'published')
-    .or(`ends_at.gt.${end},and(ends_at.is.null,starts_at.gt.${start})`)
+    .or(`ends_at.gt.now,and(ends_at.is.null,starts_at.gt.${fullHour(Date.now() - 3 * HOUR)})`)
     .order('starts_at')
     .order('id')
 }
 
 /** The one that is on or comes next; null without one, undefined without an answer. */
 export async function readNext(): Promise<TownEvent | null | undefined> {
-  const { data, error } = await stillToCome().limit(1)
-  return error ? undefined : data[0] ? toEvent(data[0]) : null
+  const { data, error } = await stillToCome().limit(3)
+  return error ? undefined : (data.map(toEvent).find((event) => !isPast(event)) ?? null)
 }
 
 interface Total {
@@ -63,7 +61,6 @@ const MOST_PAST = 100
 /** What is to come and what waits for a moderator; the past only when somebody looks at it. */
 export async function readCalendar(withPast: boolean, linked: string | null): Promise<Read> {
   const sb = state.sb!
-  const now = new Date().toISOString()
   const all = () => sb.from('town_events').select(COLUMNS)
   const answers = await Promise.all([
     stillToCome(),
@@ -71,7 +68,7 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
     withPast
       ? all()
           .eq('status', 'published')
-          .lt('starts_at', now)
+          .lt('starts_at', 'now')
           .order('starts_at', { ascending: false })
           .limit(MOST_PAST)
       : null,

@@ -2,6 +2,8 @@
 export interface ForumConfig {
   supabaseUrl?: string
   supabaseAnonKey?: string
+  /** Where calls and classes lie, which the page's security policy has to name. */
+  roomUrl?: string
   /** Contact for data requests; empty: members are sent to a moderator. */
   privacyEmail?: string
   /** Site key of the sign-in form's CAPTCHA; empty: no CAPTCHA. */

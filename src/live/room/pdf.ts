@@ -13,15 +13,20 @@ const SHARPNESS = 1.5
 
 export async function openPdf(file: File): Promise<Sheets> {
   const port = new Worker(scriptUrl(worker), { type: 'module' })
+  // A worker whose code did not come never answers. A module that did not come fails in the same way.
+  const missing = new Promise<never>((_, fail) => {
+    port.onerror = () => fail(new TypeError('The PDF reader did not load.'))
+  })
   try {
-    const document = await getDocument({
+    const opened = getDocument({
       data: await file.arrayBuffer(),
       worker: PDFWorker.create({ port }),
       isEvalSupported: false,
       useWasm: false,
       // It is asked for under a name of its own in this folder.
       wasmUrl: `${new URL(jpeg2000, location.href)}#/`,
-    }).promise
+    })
+    const document = await Promise.race([opened.promise, missing])
     return {
       kind: 'file',
       pages: document.numPages,

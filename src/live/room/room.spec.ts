@@ -117,14 +117,18 @@ async function more(teacher: Page, name: string): Promise<void> {
   await teacher.getByRole('group', { name: 'More live tools' }).getByRole('button', { name }).click()
 }
 
-async function showPdf(teacher: Page, ...colours: string[]): Promise<void> {
+async function choosePdf(teacher: Page, ...colours: string[]): Promise<void> {
   const chosen = teacher.waitForEvent('filechooser')
   await more(teacher, 'Show a photo, screenshot or PDF')
   await (await chosen).setFiles({ name: 'lesson.PDF', mimeType: '', buffer: pdf(...colours) })
+}
+
+async function showPdf(teacher: Page, ...colours: string[]): Promise<void> {
+  await choosePdf(teacher, ...colours)
   await expect(teacher.getByRole('button', { name: 'Stop showing the photo or PDF' })).toBeVisible()
 }
 
-test('guests see the screen and a PDF of the host', async ({ town, memberPage }) => {
+test('guests see the screen and a PDF of the host', async ({ town, memberPage, faults }) => {
   const { id, teacher, member } = await classOfTwo(town, memberPage)
   await begin(id, teacher, member)
   await plays(member, '.lr-main')
@@ -134,6 +138,12 @@ test('guests see the screen and a PDF of the host', async ({ town, memberPage })
   await plays(member, '.lr-corner')
   await more(teacher, 'Stop sharing your screen')
   await expect(member.locator('.lr-corner')).toBeHidden()
+
+  faults.expect(/pdf\.worker/)
+  await teacher.route(/pdf\.worker/, (route) => route.abort())
+  await choosePdf(teacher, '1 0 0')
+  await expect(teacher.locator('#toast')).toContainText('The PDF reader could not load.')
+  await teacher.unroute(/pdf\.worker/)
 
   await showPdf(teacher, '1 0 0', '0 0 1')
   await expect.poll(() => colourOf(member)).toBe('4 0 0')

@@ -49,8 +49,13 @@ async function showFile(file: File): Promise<void> {
   if (!isPdf && !file.type.startsWith('image/')) return toast('Choose a photo, a screenshot or a PDF.')
   try {
     await put(isPdf ? await (await import('./pdf')).openPdf(file) : await openPhoto(file))
-  } catch {
-    toast('That file could not be opened. Try another photo or PDF.')
+  } catch (error) {
+    const unread = isPdf && error instanceof TypeError
+    toast(
+      unread
+        ? 'The PDF reader could not load. Check your connection and try again.'
+        : 'That file could not be opened. Try another photo or PDF.',
+    )
   }
 }
 

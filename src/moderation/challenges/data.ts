@@ -4,6 +4,7 @@ import type { Database } from '../../core/backend/database.types'
 import { storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { fullHour } from '../../lib/time'
 import { AFTERGLOW, type Award, type Challenge, type Entry, type Result } from './rules'
 
 export interface Read {
@@ -16,7 +17,7 @@ export async function readChallenges(all: boolean): Promise<Read | 'missing' | n
   const newest = state.sb!.from('challenges').select().order('starts_on', { ascending: false }).order('id')
   const { data: list, error } = await (all
     ? newest.limit(100)
-    : newest.gt('closes_at', new Date(Date.now() - AFTERGLOW).toISOString()).limit(10))
+    : newest.gt('closes_at', fullHour(Date.now() - AFTERGLOW)).limit(10))
   if (error) return notSetUp(error) ? 'missing' : null
   const finished = list.filter((one) => one.winners_confirmed_at).map(({ id }) => id)
   if (!finished.length) return { list, awards: [] }

@@ -13,6 +13,8 @@ export class Refusal extends Error {}
 const cors = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers': 'authorization, apikey, content-type, x-client-info',
+  // Browsers ask before they call, and need not ask again today.
+  'access-control-max-age': '86400',
 }
 const reply = (body: object, status = 200) => Response.json(body, { status, headers: cors })
 
