@@ -21,7 +21,11 @@ beforeAll(async () => {
   await writeFile(join(folder, 'site/assets/a.js'), script)
   await writeFile(join(folder, 'site/assets/a.js.br'), brotliCompressSync(script))
   await writeFile(join(folder, 'site/assets/a.js.gz'), gzipSync(script))
-  const backend = { backendUrl: 'http://127.0.0.1:54321', anonKey: 'the key' }
+  const backend = {
+    backendUrl: 'http://127.0.0.1:54321',
+    anonKey: 'the key',
+    roomUrl: 'ws://127.0.0.1:7880',
+  }
   server = createServer(builtSite(join(folder, 'site'), backend)).listen(0, '127.0.0.1')
   await once(server, 'listening')
 })
@@ -42,6 +46,13 @@ test.each([
   expect(answer.headers.get('content-encoding')).toBe(encoding)
   expect(await answer.text()).toBe(script)
   expect(answer.headers.get('cache-control')).toContain('immutable')
+})
+
+test('the page may talk to its services as they are reached', async () => {
+  const policy = (await get('/')).headers.get('content-security-policy')
+  expect(policy).toMatch(
+    /connect-src [^;]* ws:\/\/127\.0\.0\.1:54321 http:\/\/127\.0\.0\.1:7880 ws:\/\/127\.0\.0\.1:7880;/,
+  )
 })
 
 test('the page itself is asked for again each time, and sent only when it has changed', async () => {

@@ -363,6 +363,12 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await expectAllOff(bolas)
   await expect(bar(adas)).toContainText('1 on the call')
   expect(await devicesOn(adas)).toEqual(['audio'])
+
+  const next = await memberPage(ada)
+  await next.goto(`/#tav-chat-group-${id}`)
+  await press(next, 'Voice call in Choir')
+  await expect(adas.getByText('You joined this call on another page.')).toBeVisible()
+  await expectAllOff(adas)
 })
 
 test('whoever is taken out of a group no longer hears its call', async ({ town, memberPage, faults }) => {
