@@ -365,3 +365,31 @@ test('a session that the backend no longer knows ends, and the page can be read 
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   await expect(page.getByText('could not load')).toHaveCount(0)
 })
+
+test('a check for humans that something blocks says so, and is quiet again once it works', async ({
+  page,
+}) => {
+  await page.route('**/config.js', async (route) => {
+    const response = await route.fetch()
+    const body = `${await response.text()}\nwindow.FORUM_CONFIG.turnstileSiteKey = 'a key'`
+    await route.fulfill({ response, body })
+  })
+  await page.route('https://challenges.cloudflare.com/**', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `window.turnstile = { render: (box, options) => Object.assign(window, { options }) && 'widget' }
+        onTurnstileLoad()`,
+    }),
+  )
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  const say = async (what: string) => {
+    await page.waitForFunction(() => 'options' in window)
+    await page.evaluate((name) => (window as never as { options: Calls }).options[name]!('a token'), what)
+  }
+  await say('error-callback')
+  await expect(page.locator('#authErr')).toContainText('An ad blocker or a VPN may stop it')
+  await say('callback')
+  await expect(page.locator('#authErr')).toBeEmpty()
+})
+type Calls = Record<string, (told: string) => unknown>

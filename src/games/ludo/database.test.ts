@@ -196,7 +196,19 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
   expect(sent).toEqual([{ recipient: email, body: expect.stringContaining(`room code ${code}`) }])
   expect(sent[0]!.body).toContain(`${town.siteUrl}/#games`)
 
-  for (let i = 2; i < 10; i++) expect((await invite('stranger@arkelo.test')).notice).toBeTruthy()
+  expect(sent[0]!.body).toMatch(/^\w+ O\. keeps a seat for you/)
+
+  for (let i = 2; i < 9; i++) expect((await invite('stranger@arkelo.test')).notice).toBeTruthy()
+  // Whoever has had too many gets no more, and the host reads it: member or not.
+  await town.sql(
+    `insert into app.game_invites (sender, code, invited) select $1, 'X', md5(address)
+     from generate_series(1, 20), unnest($2::text[]) address`,
+    [bola.id, [email, 'stranger@arkelo.test']],
+  )
+  for (const address of [email, 'stranger@arkelo.test']) {
+    expect((await invite(address)).error).toMatch(/^This address has had many invitations today/)
+  }
+  expect((await invite('new@arkelo.test')).notice).toBeTruthy()
   expect((await invite(email)).error).toMatch(/ten invitations an hour/)
 })
 
