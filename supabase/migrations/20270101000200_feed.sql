@@ -37,6 +37,9 @@ begin
     end if;
     perform app.keep_pace('follows', 200, '1 minute');
     insert into tav_member_follows (follower_id, following_id) values (me, p_target) on conflict do nothing;
+    if found then
+      perform app.keep_asking_pace('follow requests', array[p_target]);
+    end if;
     return;
   end if;
 

@@ -902,6 +902,7 @@ begin
   end if;
   if wanted <> '{}' then
     perform app.keep_pace('group invitations', 60, '1 minute');
+    perform app.keep_asking_pace('group invitations', wanted);
     insert into chat_places (chat_id, member_id, status) select p_group, member, 'invited' from unnest(wanted) member;
     perform app.notify_chat(wanted, 'invitation',
       'Invitation to the group ' || (select name from member_groups where id = p_group), 'group', p_group);

@@ -121,6 +121,31 @@ test('nobody keeps the pages of others busy', async () => {
   await expect(ask()).rejects.toThrow(tooFast)
 })
 
+test.each([
+  [
+    'to follow',
+    (whom: string) => `tav_follow_action('${whom}', 'request')`,
+    (ada: string) => `tav_follow_action('${ada}', 'decline')`,
+  ],
+  [
+    'into a group',
+    (whom: string, group: string) => `member_group_action('invite', '${group}', '{"members": ["${whom}"]}')`,
+    (_: string, group: string) => `member_group_action('decline', '${group}')`,
+  ],
+])('whoever has said no is not asked %s again and again', async (_, ask, decline) => {
+  const [ada, tunde, kemi] = [await town.member(), await town.member(), await town.member()]
+  const group = crypto.randomUUID()
+  const form = { name: 'Farmers', colour: 'navy' }
+  await town.ask(signedIn(ada.id), `member_group_action('create', null, $1, $2)`, form, group)
+  for (let i = 0; i < 5; i++) {
+    await town.ask(signedIn(ada.id), ask(tunde.id, group))
+    await town.ask(signedIn(tunde.id), decline(ada.id, group))
+  }
+  const again = town.ask(signedIn(ada.id), ask(tunde.id, group))
+  await expect(again).rejects.toThrow(`You have asked ${tunde.name} often enough for today.`)
+  await town.ask(signedIn(ada.id), ask(kemi.id, group))
+})
+
 /** What members may write or call without a pace of its own, by the reason why it floods nothing. */
 const withoutPace = {
   'only moderators, staff and hosts may': `
