@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { createServer, type RequestListener, type Server } from 'node:http'
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
@@ -129,7 +129,8 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     backend.server.on('upgrade', (request, socket, head) =>
       (request.url?.startsWith(ROOMS) ? rooms : feed).accept(request, socket, head),
     )
-    backend.answer(getRequestListener(backendDoor(ground, outbox, rooms.service).fetch))
+    const listener = getRequestListener(backendDoor(ground, outbox, rooms.service).fetch)
+    backend.answer((request, response) => listener(fromItsAddress(request), response))
 
     const keys = { backendUrl: backend.url, anonKey: settings.anonKey }
     const known = {
@@ -160,6 +161,14 @@ export async function startTown(options: TownOptions = {}): Promise<Town> {
     await close()
     throw error
   }
+}
+
+/** Says where a request comes from. The hosted service writes this header too, whatever the caller put there. */
+function fromItsAddress(request: IncomingMessage): IncomingMessage {
+  const { rawHeaders, socket } = request
+  const isOther = (_: string, at: number) => rawHeaders[at - (at % 2)]!.toLowerCase() !== 'cf-connecting-ip'
+  request.rawHeaders = [...rawHeaders.filter(isOther), 'cf-connecting-ip', socket.remoteAddress ?? '']
+  return request
 }
 
 /** Listens at once, so that a taken port is told before anything else happens; requests wait for `answer`. */

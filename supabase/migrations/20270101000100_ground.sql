@@ -327,13 +327,12 @@ begin
   end if;
 end $$;
 
--- From where the page's request comes. One line at home has many addresses of the long kind, which begin alike.
+-- From where the page's request comes, by the one header that the hosted service writes itself, whatever the caller sent.
+-- One line at home has many addresses of the long kind, which begin alike.
 create function app.network() returns text
 language sql stable set search_path = '' as $$
   select coalesce(
-    nullif(array_to_string((string_to_array(left(trim(
-      coalesce(headers ->> 'cf-connecting-ip', split_part(headers ->> 'x-forwarded-for', ',', 1))), 60), ':'))[1:4], ':'), ''),
-    'unknown')
+    nullif(array_to_string((string_to_array(headers ->> 'cf-connecting-ip', ':'))[1:4], ':'), ''), 'unknown')
   from (select nullif(current_setting('request.headers', true), '')::json as headers) request
 $$;
 

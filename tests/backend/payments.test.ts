@@ -165,16 +165,16 @@ test('money that has come is on record although its effect fails, which is tried
 })
 
 test('no visitor keeps the others from giving, and nobody has the payment service asked without end', async () => {
-  const give = (from: string) =>
-    say(
-      { action: 'init', purpose: 'donation', amount: 500, email: 'friend@abroad.test' },
-      { 'x-forwarded-for': from },
-    )
-  const { reference } = await give('203.0.113.7')
-  for (let i = 1; i < 60; i++) await give('203.0.113.7')
+  const give = (claimed = {}) =>
+    say({ action: 'init', purpose: 'donation', amount: 500, email: 'friend@abroad.test' }, claimed)
+  const { reference } = await give()
+  for (let i = 1; i < 60; i++) await give()
   const tooFast = { code: 403, error: 'You are going too fast. Wait a little, then go on.' }
-  expect(await give('203.0.113.7')).toEqual(tooFast)
-  expect(await give('203.0.113.8')).toMatchObject({ code: 200 })
+  expect(await give()).toEqual(tooFast)
+  for (const header of ['cf-connecting-ip', 'x-forwarded-for'])
+    expect(await give({ [header]: '203.0.113.8' })).toEqual(tooFast)
+  await town.sql(`update app.other_paces set who = 'network 203.0.113.7' where who = 'network 127.0.0.1'`)
+  expect(await give()).toMatchObject({ code: 200 })
 
   const ask = () => say({ action: 'verify', reference })
   for (let i = 0; i < 10; i++) expect(await ask()).toMatchObject({ status: 'abandoned' })

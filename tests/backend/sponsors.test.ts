@@ -81,13 +81,19 @@ test('no network taps a sponsor without end, and none of them shuts out the othe
       [sponsor, JSON.stringify(network)],
     )
   expect(await tapFrom({ 'cf-connecting-ip': '192.0.2.1' })).toContain('too fast')
-  await town.sql(
-    `insert into app.other_paces values ('sponsor taps from 192.0.2.1', now() + interval '1 hour', 60)`,
-  )
-  const tap = (address: string) =>
-    town.visitor.rpc('record_sponsor_click', { sponsor }).setHeader('x-forwarded-for', address)
-  expect((await tap('192.0.2.1, 10.0.0.1')).error?.message).toContain('too fast')
-  expect((await tap('192.0.2.2')).error).toBeNull()
+  const used = (network: string) =>
+    town.sql(
+      `insert into app.other_paces values ('sponsor taps from ' || $1, now() + interval '1 hour', 60)`,
+      [network],
+    )
+  const tap = (header: string) =>
+    town.visitor.rpc('record_sponsor_click', { sponsor }).setHeader(header, '192.0.2.2')
+  await used('192.0.2.1')
+  expect((await tap('x-forwarded-for')).error).toBeNull()
+  await town.sql('delete from app.other_paces')
+  await used('127.0.0.1')
+  for (const header of ['cf-connecting-ip', 'x-forwarded-for'])
+    expect((await tap(header)).error?.message).toContain('too fast')
 })
 
 test('a logo stays while a spot shows it or moderators still have to decide', async () => {

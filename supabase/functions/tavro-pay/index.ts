@@ -78,11 +78,11 @@ function hasAccount(request: Request): boolean {
   }
 }
 
-/** From where a request comes. One line at home has many addresses of the long kind, which begin alike. */
-function networkOf({ headers }: Request): string | undefined {
-  const address = headers.get('cf-connecting-ip') ?? headers.get('x-forwarded-for')?.split(',')[0]
-  return address?.trim().slice(0, 64).split(':').slice(0, 4).join(':')
-}
+/**
+ * From where a request comes, by the one header that the hosted service writes itself, whatever the caller sent. One line at
+ * home has many addresses of the long kind, which begin alike.
+ */
+const networkOf = ({ headers }: Request) => headers.get('cf-connecting-ip')?.split(':').slice(0, 4).join(':')
 
 /** The service tells of a payment also when the payer never comes back, and again until it is answered with 200. */
 async function hearNotice(request: Request): Promise<Response> {
