@@ -109,6 +109,38 @@ test('a name changed while the details are saved is not lost behind the photo', 
   await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Marietta' })).toBeVisible()
 })
 
+test('an answer from before the photo was saved does not take it away again', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member({ photo: false })
+  const page = await memberPage(ada)
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  const [asked, late] = [gate(), gate()]
+  await page.route(
+    '**/rest/v1/profiles?*',
+    async (route) => {
+      const response = await route.fetch()
+      asked.open()
+      await late.opened
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  await town.sql(`update profiles set interests = '{Sports}' where id = $1`, [ada.id])
+  await asked.opened
+  await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
+  await page.getByRole('button', { name: 'Save photo' }).click()
+  await expect(page.getByText(/^Profile photo saved/)).toBeVisible()
+  const answered = page.waitForResponse('**/rest/v1/profiles?*')
+  late.open()
+  await answered
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await expect(page.getByText('Finish your profile')).toBeHidden()
+  expect(await page.evaluate(() => window.TavroCommunity.isRegistered())).toBe(true)
+})
+
 test('someone of 16 is kept safe, someone of 12 is refused by page and database', async ({
   town,
   memberPage,

@@ -168,7 +168,7 @@ async function confirm(event: Event): Promise<void> {
   const { error } = await state.sb!.auth.mfa.challengeAndVerify({ factorId: factorId!, code })
   if (error) {
     if (error.status === 429)
-      return tell('Too many codes were tried. Wait five minutes, then try the newest one.')
+      return tell('Too many codes were tried. Wait a minute, then try the newest one.')
     return tell(
       wasUnreached(error)
         ? NO_LINE
