@@ -14,9 +14,9 @@ import { isSound } from './tracks'
  * A shared screen for those who have little: 400 kbit/s hold it beside a voice, and letters stay readable on a phone.
  * Without it, whoever is too slow asks for a whole new picture again and again, and everybody pays for it.
  */
-const SMALL_SCREEN = new VideoPreset(960, 540, 250_000, 5)
+const SMALL_SCREEN = new VideoPreset(960, 540, 250_000, 10)
 /** Only beside a screen that is clearly larger. */
-const MIDDLE_SCREEN = new VideoPreset(1280, 720, 900_000, 10)
+const MIDDLE_SCREEN = new VideoPreset(1280, 720, 900_000, 15)
 
 interface Sent {
   /** Stays the same when the client publishes it anew, as it does after a break; the publication does not. */

@@ -214,8 +214,10 @@ export class Link {
     const parameters = sender.getParameters()
     const [encoding] = parameters.encodings
     if (!encoding) return
-    const height = own.track.media.getSettings().height ?? 180
-    encoding.scaleResolutionDownBy = this.small.has(id) ? Math.max(1, height / 180) : 1
+    // Letters have to stay readable.
+    const small = own.track.source === 'screen_share' ? 540 : 180
+    const height = own.track.media.getSettings().height ?? small
+    encoding.scaleResolutionDownBy = this.small.has(id) ? Math.max(1, height / small) : 1
     if (own.sending.bitrate) encoding.maxBitrate = own.sending.bitrate
     if (own.sending.frames) encoding.maxFramerate = own.sending.frames
     await sender.setParameters(parameters).catch(() => {})
