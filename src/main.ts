@@ -11,6 +11,7 @@ import { firstSight, render } from './core/page/frame'
 import { startMenu } from './core/page/menu'
 import { begin, start } from './core/start'
 import { state } from './core/state'
+import { followPlayers } from './ui/playing'
 
 // What the first sight of the home page needs. Every other code comes when somebody asks for it.
 const first = import.meta.glob<Feature>('./*/first-sight.ts', { eager: true, import: 'default' })
@@ -26,6 +27,7 @@ startMenu()
 startClock()
 publishHeaderHeight()
 watchPanelFocus()
+followPlayers()
 
 begin()
 render()

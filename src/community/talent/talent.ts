@@ -2,7 +2,6 @@ import type { Feature } from '../../core/features/feature'
 import { renderPlace } from '../../core/page/frame'
 import { askForChat } from '../../core/people/ask-chat'
 import { requireProfile, requireWrite } from '../../core/people/rights'
-import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { closePostForm, openPostForm } from '../post-form'
@@ -49,11 +48,6 @@ function showMine(): void {
 
 export default {
   draw: { talent: drawTalent },
-  leave: {
-    talent() {
-      for (const video of byId('arkeloTalentView')!.querySelectorAll('video')) video.pause()
-    },
-  },
   taps: { 'data-talent-new': share, 'data-talent-mine': showMine, 'data-talent-chat': ask },
   signedOut() {
     wanted.mine = false

@@ -1,4 +1,5 @@
 import { byId, show } from '../../ui/draw'
+import { silence } from '../../ui/playing'
 
 const isOpen = () => document.body.matches('.signup-focus, .signin-focus')
 let left = 0
@@ -46,9 +47,7 @@ export function watchPanelFocus(): void {
     const signingIn = !signIn.hidden && !registering
     document.body.classList.toggle('signup-focus', registering)
     document.body.classList.toggle('signin-focus', signingIn)
-    if (registering || signingIn) {
-      for (const video of document.querySelectorAll<HTMLVideoElement>('.main video')) video.pause()
-    }
+    if (registering || signingIn) silence(document.querySelector('.main')!)
   }
   const watcher = new MutationObserver(apply)
   for (const panel of [register, signIn])

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
+import { silence } from '../../ui/playing'
 import { showChosenTabs } from '../../ui/tabs'
 import { rememberPlace } from '../account/asked-for'
 import { NOT_SET_UP, PART_SET_UP } from '../backend/vocabulary'
@@ -59,7 +60,7 @@ export function renderViews(): void {
   const place = placeNow()
   const section = sectionOf(place)
   for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
-    show(one, one === section)
+    if (!show(one, one === section)) silence(one)
   }
   // The new view may place the focus itself.
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
+import { isPlaying } from '../../ui/playing'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { config, publicUrl } from '../backend/config'
@@ -202,9 +203,7 @@ watchBack(() => window.tavroBack())
 
 window.tavroCanApplyAndroidUpdate = () => {
   const focused = document.activeElement
-  const isPlaying = [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
-    (media) => !media.paused && !media.ended,
-  )
+  const players = [...document.querySelectorAll<HTMLMediaElement>('audio, video')]
   const layers = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
   return (
     !document.hidden &&
@@ -213,7 +212,8 @@ window.tavroCanApplyAndroidUpdate = () => {
     !layers.some((layer) => layer.offsetParent) &&
     !records().some(({ busy }) => busy?.()) &&
     !focused?.matches('input, textarea, select, [contenteditable]') &&
-    !isPlaying &&
+    !isPlaying() &&
+    players.every(({ paused, ended }) => paused || ended) &&
     !document.querySelector('[aria-busy="true"]')
   )
 }

@@ -83,6 +83,8 @@ export async function recordClip(
     fault ||= reason
     stop()
   }
+  // Its sound goes into the file, and nothing must interrupt it.
+  player.dataset.unheard = ''
   cancelled.addEventListener('abort', stop)
   player.addEventListener('ended', stop)
 
@@ -144,6 +146,7 @@ export async function recordClip(
     return file
   } finally {
     stop()
+    delete player.dataset.unheard
     clearTimeout(patience)
     cancelled.removeEventListener('abort', stop)
     player.removeEventListener('ended', stop)

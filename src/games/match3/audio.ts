@@ -1,4 +1,5 @@
 import { expose } from '../../ui/expose'
+import { isTalking, nowPlays } from '../../ui/playing'
 import { playNote, runningSound, startSound } from '../../ui/sound'
 
 // Notes are numbered by semitones; 69 is A at 440 Hz, 0 is a rest.
@@ -26,6 +27,7 @@ let unlocked = false
 let master: GainNode | undefined
 let beat: ReturnType<typeof setInterval> | undefined
 let step = 0
+let ended = () => {}
 const sounding = new Set<OscillatorNode>()
 
 /** A quiet melody while a level is being played, and a few notes for what happens in it. */
@@ -47,6 +49,7 @@ export const TavroSweetAudio = {
   },
 
   stop() {
+    ended()
     clearInterval(beat)
     beat = undefined
     for (const voice of sounding) voice.stop()
@@ -54,7 +57,7 @@ export const TavroSweetAudio = {
   },
 }
 
-const mayPlay = () => wanted && unlocked && !document.hidden && runningSound() !== null
+const mayPlay = () => wanted && unlocked && !document.hidden && !isTalking() && runningSound() !== null
 
 async function unlock() {
   const sound = await startSound()
@@ -71,6 +74,7 @@ function keepInStep() {
   if (!mayPlay()) TavroSweetAudio.stop()
   else if (!beat) {
     beat = setInterval(playBeat, BEAT)
+    ended = nowPlays(TavroSweetAudio.stop)
     playBeat()
   }
 }

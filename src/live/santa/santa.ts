@@ -5,6 +5,7 @@ import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { prefersStill } from '../../ui/motion'
+import { isPlaying, nowPlays } from '../../ui/playing'
 import { playNote, runningSound, startSound } from '../../ui/sound'
 import { keep, recall, recallJson } from '../../ui/storage'
 import { toVisits, withVisit } from './rules'
@@ -144,6 +145,7 @@ function greet(): void {
 
 function leave(): void {
   if (!figure) return
+  ended()
   clearInterval(frames)
   clearTimeout(next)
   figure.remove()
@@ -180,8 +182,10 @@ const paint = (greets: boolean) =>
 const MELODY = [659, 659, 659, 659, 659, 659, 659, 784, 523, 587, 659]
 
 function chime(): void {
-  if (muted || !figure || !runningSound()) return
+  // Whoever listens to something hears no bells.
+  if (muted || !figure || !runningSound() || isPlaying()) return
   chimed = true
+  ended = nowPlays(hush)
   notes = MELODY.map((from, place) =>
     playNote({ at: place * 0.22, length: 0.2, from, peak: 0.035, rise: 0.015, wave: 'sine' }),
   )
@@ -191,8 +195,10 @@ function chime(): void {
 }
 
 let notes: (OscillatorNode | null)[] = []
+let ended = () => {}
 
 function hush(): void {
+  ended()
   for (const note of notes) note?.stop()
   notes = []
   window.speechSynthesis?.cancel()

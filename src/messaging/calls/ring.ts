@@ -1,3 +1,4 @@
+import { nowTalks } from '../../ui/playing'
 import { playNote, shake, startSound } from '../../ui/sound'
 import ringtone from './tavro-ringtone.wav'
 
@@ -37,6 +38,7 @@ const TUNES: Record<
 }
 
 let kind: Kind | null = null
+let silenced = () => {}
 /** Changes with every start and stop, so that nothing late makes a sound. */
 let turn = 0
 let timer: ReturnType<typeof setInterval> | undefined
@@ -56,6 +58,7 @@ export function ring(next: Kind, tell: (line: string) => void = () => {}): void 
   stopRinging()
   kind = next
   told = tell
+  silenced = nowTalks()
   if (next === 'in') void playFile()
   void playTune()
   timer = setInterval(playTune, TUNES[next].every)
@@ -65,6 +68,7 @@ export function stopRinging(): void {
   turn++
   kind = null
   hasFile = false
+  silenced()
   clearInterval(timer)
   player?.pause()
   if (player) player.currentTime = 0

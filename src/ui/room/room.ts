@@ -1,3 +1,4 @@
+import { nowTalks } from '../playing'
 import type { OwnTrack } from './own-track'
 import { isSound, type Source, type Track } from './tracks'
 
@@ -92,6 +93,7 @@ export class Room {
 
   private line?: Line
   private players = new Map<Track, HTMLAudioElement>()
+  private silenced = () => {}
   private silent = false
 
   constructor(private readonly events: RoomEvents = {}) {}
@@ -120,6 +122,7 @@ export class Room {
       throw error
     }
     this.state = 'in'
+    this.silenced = nowTalks()
     return true
   }
 
@@ -172,6 +175,7 @@ export class Room {
 
   private close(): void {
     this.state = 'left'
+    this.silenced()
     for (const event of RETURNS) document.removeEventListener(event, this.hearAgain)
     for (const player of this.players.values()) player.srcObject = null
     this.players.clear()

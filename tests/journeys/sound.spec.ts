@@ -1,0 +1,43 @@
+import { ask, befriend } from '../support/friends.ts'
+import { expect, test } from '../support/town.ts'
+
+test('one thing is heard at a time: another player and a ringing phone silence a clip, and a silent one goes on', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  await town.as(ada, `insert into threads (title, body, images) values ('The stream runs', 'At last.', $1)`, [
+    [`${ada.id}/${'c'.repeat(32)}.webm`],
+  ])
+  const page = await memberPage(bola)
+  await page.route('**/*.webm*', (route) =>
+    route.fulfill({ path: 'tests/journeys/files/clip.webm', contentType: 'video/webm' }),
+  )
+  await page.goto('/')
+  const clip = page.locator('.clip video')
+  await clip.scrollIntoViewIfNeeded()
+  const isPaused = () => clip.evaluate((video: HTMLVideoElement) => video.paused)
+  await expect.poll(isPaused).toBe(false)
+
+  const song = () =>
+    page.evaluate(() => {
+      const player = Object.assign(document.createElement('audio'), {
+        src: document.querySelector<HTMLVideoElement>('.clip video')!.src,
+        loop: true,
+      })
+      document.body.append(player)
+      return player.play()
+    })
+  await song()
+  expect(await isPaused()).toBe(false)
+  await page.getByRole('button', { name: 'Turn sound on' }).click()
+  await expect
+    .poll(() => page.locator('audio').evaluate((player: HTMLAudioElement) => player.paused))
+    .toBe(true)
+  expect(await isPaused()).toBe(false)
+
+  const chat = await befriend(town, ada, bola)
+  await ask(town, ada, 'tav_call_start($1)', chat)
+  await expect(page.getByRole('alertdialog')).toContainText('Incoming call')
+  await expect.poll(isPaused).toBe(true)
+})
