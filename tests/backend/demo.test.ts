@@ -42,3 +42,18 @@ test.each(['member', 'moderator', 'owner'])(
     await town.visitor.auth.signOut({ scope: 'local' })
   },
 )
+
+// The hosted service's sign-in cannot read an account in which one of these is missing.
+test.each([
+  [
+    'users',
+    'instance_id, aud, role, confirmation_token, recovery_token, email_change, email_change_token_new',
+  ],
+  ['identities', 'created_at, updated_at'],
+])('the accounts of the demo town are whole: %s', async (table, columns) => {
+  const [count] = await town.sql(
+    `select count(*)::int as rows, count(*) filter (where num_nulls(${columns}) > 0)::int as broken from auth.${table}`,
+  )
+  expect(count).toEqual({ rows: expect.any(Number), broken: 0 })
+  expect(count!.rows).toBeGreaterThan(20)
+})

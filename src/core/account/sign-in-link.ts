@@ -31,7 +31,8 @@ export function followSignInLink(rest: string): void {
     // A second tap goes on where the first one was cut off.
     if (session === 'later') session = await openSession(link.get('token')!, email)
     if (typeof session === 'object') {
-      const { error } = await state.sb!.auth.setSession(session)
+      // `setSession` would read the session's end from the server's clock.
+      const { error } = await state.sb!.auth.refreshSession(session)
       if (!error) {
         dialog.close()
         return toast('Signed in')
