@@ -48,7 +48,7 @@ export class Published {
     }
     sent.isOut = true
     // Both may have changed on the way.
-    if (this.sent.has(track)) await this.update(track)
+    if (this.sent.get(track) === sent) await this.update(track)
     else await this.withdraw(media)
   }
 
@@ -79,6 +79,8 @@ export class Published {
     const publicationOf = (media: Sent['media']) =>
       [...me.trackPublications.values()].find((one) => one.track === media)
 
+    // A right that was taken back has stopped its track.
+    for (const track of [...this.sent.keys()]) if (track.ended) this.sent.delete(track)
     const wanted = new Set([...this.sent.values()].map(({ media }) => media))
     for (const { track } of [...me.trackPublications.values()]) {
       if (track && !wanted.has(track as Sent['media'])) void this.withdraw(track as Sent['media'])
@@ -96,8 +98,11 @@ export class Published {
     }
   }
 
+  /** Without a line the room cannot agree to it, and forgets the track by itself. */
   private async withdraw(media: Sent['media']): Promise<void> {
-    await this.room.localParticipant.unpublishTrack(media, false)
+    await this.room.localParticipant
+      .unpublishTrack(media, false)
+      .catch((error) => console.warn('The room does not know yet that a track is gone.', error))
   }
 }
 

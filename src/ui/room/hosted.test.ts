@@ -194,6 +194,19 @@ test('a track that got lost on the way back is sent again', async () => {
   expect(seen()).toEqual(['camera', 'microphone'])
 })
 
+test('what was forbidden before a break stays away after it', async () => {
+  const room = await enter()
+  await room.publish(new OwnTrack('microphone', device()))
+  const me = client.room().localParticipant
+  me.permissions = { canPublish: false, canPublishSources: [] }
+  client.room().emit('participantPermissionsChanged', {}, me)
+  await me.unpublishTrack([...me.trackPublications.values()][0]!.track!)
+  client.room().break()
+  await client.room().comeBack()
+  await settled()
+  expect(seen()).toEqual([])
+})
+
 test('nobody leaves with a break but who is gone afterwards', async () => {
   const room = await enter()
   const people = ['bola', 'chidi', 'dayo'].map((identity, at) => ({
