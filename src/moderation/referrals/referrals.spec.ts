@@ -23,7 +23,7 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   await page.getByRole('textbox', { name: 'Email' }).fill('ife@arkelo.test')
   await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
   const letter = async () => (await town.outbox()).find(({ to }) => to === 'ife@arkelo.test')?.text ?? ''
-  await expect.poll(letter).toContain(`ref%3D${code}`)
+  await expect.poll(letter).toContain(`?ref=${code}#`)
   await page.getByLabel('Sign-in code from the email').fill((await letter()).match(/\b\d{6}\b/)![0])
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
   await expect(page.getByText('Your referral invitation has been saved.')).toBeVisible()
