@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { whenTold } from '../../src/core/news/told.ts'
+import { hearTold, whenTold } from '../../src/core/news/told.ts'
 import { state } from '../../src/core/state.ts'
 import { type DatabaseTown, openTown } from '../support/database.ts'
 
@@ -20,6 +20,10 @@ beforeAll(async () => {
   other = (await town.member()).id
   state.sb = (await town.as(member)) as unknown as typeof state.sb
   state.session = { user: { id: ada } } as typeof state.session
+  await state.sb!.realtime.setAuth()
+  const channel = state.sb!.channel('safety')
+  const lineIsDown = hearTold(channel, ada)
+  channel.subscribe((status) => status !== 'SUBSCRIBED' && lineIsDown())
 })
 afterAll(async () => {
   await state.sb?.removeAllChannels()

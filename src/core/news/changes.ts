@@ -23,19 +23,21 @@ export async function followChanges(): Promise<void> {
 
 /** Whose channels are open. */
 let heardFor: MemberId | null | undefined
-let joining: Promise<void> = Promise.resolve()
+let joining: Promise<unknown> = Promise.resolve()
 
-function joinAnew(): Promise<void> {
-  joining = joining.then(async () => {
-    const member = uid()
-    if (heardFor === member) return
-    heardFor = member
-    const { realtime } = state.sb!
-    await Promise.all(realtime.getChannels().map((channel) => realtime.removeChannel(channel)))
-    // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
-    await realtime.setAuth()
-    for (const name of CHANNELS) join(name, member)
-  })
+function joinAnew(): Promise<unknown> {
+  joining = joining
+    .catch(() => {})
+    .then(async () => {
+      const member = uid()
+      if (heardFor === member) return
+      heardFor = member
+      const { realtime } = state.sb!
+      await Promise.all(realtime.getChannels().map((channel) => realtime.removeChannel(channel)))
+      // A channel that joins without the member's token hears what a visitor may hear, and nothing of warnings or reports.
+      await realtime.setAuth()
+      for (const name of CHANNELS) join(name, member)
+    })
   return joining
 }
 
