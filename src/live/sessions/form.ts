@@ -199,10 +199,7 @@ const list = (
 </div>`
 
 /** Whole sentences, which a list would cut on a phone. */
-const kinds = (
-  chosen: string,
-  disabled: boolean,
-) => html`<fieldset id="lv-mode" class="stack" ?disabled=${disabled}>
+const kinds = (chosen: string, disabled: boolean) => html`<fieldset id="lv-mode" ?disabled=${disabled}>
   <legend class="label">What kind of live is this?</legend>
   ${MODES.map(
     ([mode, label]) => html`<label class="tick">

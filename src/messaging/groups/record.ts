@@ -29,6 +29,8 @@ export interface Sheet {
   group: string | null
   snapshot: Group | null
   status: string
+  /** Why the newest state does not come. */
+  failure: string
   /** A change is on its way: another one waits for its end. */
   busy: boolean
   question: Question | null
@@ -50,6 +52,7 @@ export const newSheet = (room: string | null): Omit<Sheet, 'dialog' | 'draw'> =>
   group: null,
   snapshot: null,
   status: '',
+  failure: '',
   busy: false,
   question: null,
   picker: newPicker(),

@@ -1,4 +1,5 @@
 import { explain, Refusal } from '../../core/backend/call'
+import { askAgain } from '../../core/news/told'
 import { latestAnswer } from '../../ui/latest'
 import { merged } from '../../ui/merged'
 import { isAtEnd, toEnd } from '../../ui/scroll'
@@ -25,7 +26,7 @@ export function redraw(sheet: Sheet, end = false): void {
 }
 
 export function show(sheet: Sheet, screen: Screen, status = ''): void {
-  Object.assign(sheet, { screen, status, question: null, picker: newPicker() })
+  Object.assign(sheet, { screen, status, failure: '', question: null, picker: newPicker() })
   redraw(sheet, true)
   if (screen === 'new' || screen === 'invite') void search(sheet)
 }
@@ -48,10 +49,12 @@ export const refresh = merged(async () => {
         sheet.snapshot = snapshot
       }
     }
+    sheet.failure = ''
   } catch (error) {
     if (!isHere()) return
     if (error instanceof Refusal) sheet.snapshot = null
-    sheet.status = explain(error)
+    sheet.failure = explain(error)
+    askAgain('groups')
   }
   redraw(sheet)
 })

@@ -45,14 +45,14 @@ function subtitle({ screen, room, snapshot }: Sheet): string {
 }
 
 export function body(sheet: Sheet) {
-  const { screen, status, question, snapshot } = sheet
+  const { screen, status, failure, question, snapshot } = sheet
   return html`
     <div class="mg-top">
       <button class="btn plain" type="button" data-mg="back" aria-label="Back">←</button>
       <small>${subtitle(sheet)}</small>
     </div>
     ${question ? confirmation(question, snapshot) : nothing}
-    <p class="status" role="status">${status}</p>
+    <p class="status" role="status">${status || failure}</p>
     ${
       screen === 'list'
         ? list(sheet)
@@ -60,7 +60,7 @@ export function body(sheet: Sheet) {
           ? creation(sheet)
           : snapshot
             ? inside(screen)(sheet, snapshot)
-            : status
+            : failure
               ? html`<p>You no longer have access to this group.</p>`
               : html`<p class="loading">Loading the group…</p>`
     }`
