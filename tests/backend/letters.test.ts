@@ -57,7 +57,7 @@ test('when the share of the day is used up, letters wait for the next', async ()
     ]),
   )
   const send = async () => {
-    const headers = { authorization: `Bearer ${town.serviceKey}` }
+    const headers = { apikey: town.serviceKey }
     const answer = await fetch(`${town.backendUrl}/functions/v1/tavro-mail`, { method: 'POST', headers })
     return answer.json()
   }
