@@ -174,13 +174,13 @@ test('what a failed question missed comes without another message', async ({ tow
 
   await failOnce('tav_chat_snapshot')
   await ask(town, ada, `tav_chat_send('direct', $1, 'The second')`, chat)
-  await expect(bubbles(page).last()).toHaveText(/The second/, { timeout: 5000 })
+  await expect(bubbles(page).last()).toHaveText(/The second/)
   await failOnce('tav_chat_seen')
   await ask(town, ada, `tav_chat_send('direct', $1, 'The third')`, chat)
   await expect(bubbles(page).last()).toHaveText(/The third/)
   const unread = () =>
     ask<{ unread: number }[]>(town, bola, 'tav_chat_list()').then(([thread]) => thread!.unread)
-  await expect.poll(unread, { timeout: 5000 }).toBe(0)
+  await expect.poll(unread).toBe(0)
 })
 
 test('a phone shows the list or the conversation; a draft waits, and goes with the member', async ({
