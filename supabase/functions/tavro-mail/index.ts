@@ -73,7 +73,9 @@ async function send({ id, recipient, subject, body, stop, key }: Letter): Promis
     // Too many a second; or the share of the day is used up, and asking once an hour finds out when the next begins.
     if (answer.status === 429)
       return { failure, rest: /quota_exceeded/.test(failure) ? 3600 : 1, counts: false }
-    return { failure, rest: answer.status < 500 ? 0 : 60, counts: true }
+    // A service in trouble, a wrong key or an unpaid bill would refuse the next letter too.
+    const refusesAll = answer.status >= 500 || [401, 402, 403].includes(answer.status)
+    return { failure, rest: refusesAll ? 60 : 0, counts: true }
   } catch (error) {
     return { failure: String(error).slice(0, 200), rest: 60, counts: true }
   }
