@@ -49,4 +49,11 @@ export default {
     arena: {},
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
   },
+  owner: {
+    'music-upload': ['media', 10, '♫ Upload song', 'viveverove', 'TavroArtists.openUpload'],
+    viveverove: ['media', 20, 'Music library'],
+    'artist-review': ['media', 30, 'Review artists', 'viveverove', 'TavroArtists.openReviews'],
+    'video-review': ['media', 40, 'Review creator videos', 'vantu', 'TavroVantu.openReviewQueue'],
+    dj: ['community', 30, 'DJ Booth', '', 'TavroDJs.open'],
+  },
 } satisfies About

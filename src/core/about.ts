@@ -34,6 +34,7 @@ export default {
     feedback: { menu: [150, 'Feedback'] },
     'sign-out': { menu: [160, 'Sign out'] },
   },
+  owner: { members: ['people', 30, 'Member directory'] },
   taps: ['code-back', 'mfa-cancel', 'copy-members', 'install-close', 'sign-out'],
   memberTaps: ['data-cat', 'search', 'feedback', 'data-feedback-open', 'install'],
   links: ['#sign-in='],

@@ -38,6 +38,7 @@ export default {
     },
     thread: { who: 'everybody', item: '#post-', narrow: true },
   },
+  owner: { compose: ['media', 60, '＋ Create an update'] },
   taps: [
     'data-feed-comments',
     'data-feed-share',

@@ -45,3 +45,6 @@ export const figure = (n: number) => grouped.format(n)
 
 /** "1 comment", "2 comments". */
 export const count = (n: number, one: string, many = `${one}s`) => `${figure(n)} ${n === 1 ? one : many}`
+
+/** "50 MB" */
+export const megabytes = (bytes: number, decimals = 0) => `${(bytes / 1024 / 1024).toFixed(decimals)} MB`

@@ -349,8 +349,8 @@ grant select, update (read_at) on public.member_notices to authenticated;
 
 alter publication supabase_realtime add table public.member_notices;
 
--- Whatever a feature has to tell: app.notify(array[seller], 'Your listing was approved', 'Palm oil, 5 litres', 'market',
--- 'Open your listing', '#listing-' || id). On the phone, a newer notice with the same address takes the older one's place.
+-- Whatever a feature has to tell: app.notify(array[author], 'Your event was approved', 'Market day', 'calendar',
+-- 'Open your event', '#event-' || id). On the phone, a newer notice with the same address takes the older one's place.
 create function app.notify(
   p_members uuid[], p_title text, p_text text, p_sign text, p_line text, p_address text
 ) returns void

@@ -22,6 +22,7 @@ export default {
       ],
     },
   },
+  owner: { heritage: ['community', 50, 'Arkelo history'] },
   taps: ['data-ht'],
   load: () => import('./heritage'),
 } satisfies About

@@ -4,6 +4,7 @@ import { keptForm } from '../../core/forms/kept-form'
 import { takeFiles } from '../../core/forms/picker'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { megabytes } from '../../lib/text'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
@@ -20,6 +21,7 @@ import {
   kindOf,
   LONGEST,
   type Medium,
+  MOST_BYTES,
   problemWith,
   TYPES,
 } from './rules'
@@ -207,7 +209,7 @@ const choosing = () => html`<div class="field">
     />
   </div>
   <small>
-    Photos are resized to WebP before upload (up to 1600 pixels). Audio: up to 10 MB; video: up to 20 MB. Use short, clear
+    Photos are resized to WebP before upload (up to 1600 pixels). Audio: up to ${megabytes(MOST_BYTES.audio)}; video: up to ${megabytes(MOST_BYTES.video)}. Use short, clear
     clips. No autoplay. Then & now: choose the old photo first, then the new photo.
   </small>
   <ol class="ht-files">

@@ -151,6 +151,8 @@ export const endingOf = (file: Blob) => ENDINGS[typeOf(file)]
 export const kindOf = (file: Blob) => file.type.split('/')[0] as Kind
 const MOST_FILES = 2
 export const MOST_PHOTO_BYTES = 2 * MB
+/** Before a photo is made smaller. */
+export const MOST_BYTES = { image: 10 * MB, audio: 10 * MB, video: 20 * MB }
 
 /** Why a contribution cannot be sent as it stands, and the field that says so. */
 export function problemWith(
@@ -165,7 +167,7 @@ export function problemWith(
   for (const file of files) {
     if (!endingOf(file) || !file.size)
       return { field: 'files', message: 'Use a supported photo, audio or video format.' }
-    if (file.size > (kindOf(file) === 'video' ? 20 : 10) * MB)
+    if (file.size > MOST_BYTES[kindOf(file)])
       return { field: 'files', message: 'That file is too large. Use a shorter clip.' }
   }
   return null

@@ -7,6 +7,7 @@ import { toast } from '../../ui/toast'
 import { explain } from '../backend/call'
 import { SIGNUP_TYPE_KEY } from '../features/api'
 import { added } from '../features/features'
+import { addTaps } from '../features/taps'
 import { backToReading, coverPage } from '../page/focus'
 import { closePanels, render } from '../page/frame'
 import { toolName, tools } from '../page/menu'
@@ -195,7 +196,7 @@ const extras = () => html`<div id="regExtra" class="row-of">
         ? action('mfa-open', 'Two-step login', 'regMfa')
         : nothing
     }
-    <button class="btn small danger" type="button" data-action="delete-me-ask" @click=${() => askToDelete(true)}>
+    <button class="btn small danger" type="button" data-action="delete-me-ask">
       Delete my details
     </button>
   </div>
@@ -207,7 +208,7 @@ const extras = () => html`<div id="regExtra" class="row-of">
             ask a moderator.</span
           >
           <div class="actions">
-            <button class="btn" type="button" data-action="delete-me-keep" @click=${() => askToDelete(false)}>Keep</button>
+            <button class="btn" type="button" data-action="delete-me-keep">Keep</button>
             <button class="btn danger primary" type="button" data-action="delete-me">Delete my details</button>
           </div>
         </div>`
@@ -218,6 +219,10 @@ function askToDelete(asked: boolean): void {
   deleting = asked
   paint()
 }
+addTaps({
+  'delete-me-ask': () => askToDelete(true),
+  'delete-me-keep': () => askToDelete(false),
+})
 
 // ---- Saving
 

@@ -26,6 +26,16 @@ export interface Entry {
   search?: [sign: string, title: string, line: string, words: string, order?: number]
 }
 
+/** Its group in the overview of the site's owner, where it stands there, and what it says. */
+export type OwnerButton = [
+  group: 'media' | 'people' | 'website' | 'community',
+  order: number,
+  label: string,
+  /** The place to which it leads first, unless it has the button's name, and what is called there: `TavroDJs.open`. */
+  place?: string,
+  call?: `${string}.${string}`,
+]
+
 /** A view of its own, with its section on the page. */
 export interface Place extends Entry {
   /** What the address shows while the member is here; it also leads here. */
@@ -66,6 +76,8 @@ export interface About {
   places?: Record<string, Place>
   /** What a tap opens over the place where the member is. */
   entries?: Record<string, Entry>
+  /** Buttons for the site's owner, by the place or action to which they lead. */
+  owner?: Record<string, OwnerButton>
   /**
    * Taps, by the action of the control (`cal-ics` for `data-action="cal-ics"`), by a family of actions (`cal-*`) or by an
    * attribute (`data-cal`).

@@ -1,5 +1,5 @@
 import { nothing } from 'lit-html'
-import type { About, Entry, Feature, Spots } from './feature'
+import type { About, Entry, Feature, OwnerButton, Spots } from './feature'
 
 /** A feature: its facts, and what its code has handed over so far. */
 export interface Known {
@@ -21,18 +21,23 @@ export const features: Known[] = Object.entries(abouts).map(([path, about]) => (
 }))
 
 /** What the features say under one heading, by name. What is only announced gives way to the feature that brings it. */
-export function collected<Facts extends Entry>(kind: 'places' | 'entries') {
+export function collected<Facts extends Entry | OwnerButton = Entry>(kind: 'places' | 'entries' | 'owner') {
   const all = new Map<string, { feature: Known; facts: Facts }>()
   for (const feature of features) {
     for (const [name, facts] of Object.entries(feature.about[kind] ?? {})) {
-      if (!feature.about.announced || !isBrought(name)) all.set(name, { feature, facts: facts as Facts })
+      if (!feature.about.announced || !isBrought(kind, name))
+        all.set(name, { feature, facts: facts as Facts })
     }
   }
   return all
 }
 
-const isBrought = (name: string) =>
-  features.some(({ about }) => !about.announced && (about.places?.[name] ?? about.entries?.[name]))
+const isBrought = (kind: 'places' | 'entries' | 'owner', name: string) =>
+  features.some(
+    ({ about }) =>
+      !about.announced &&
+      (kind === 'owner' ? about.owner?.[name] : (about.places?.[name] ?? about.entries?.[name])),
+  )
 
 /** Every record that has come, in the order of the features' folders. */
 export const records = () => features.flatMap((feature) => feature.records)

@@ -4,7 +4,7 @@ import { go } from '../page/frame'
 import { tellNotLoaded } from '../page/not-loaded'
 import { isOne } from '../people/rights'
 import type { Feature, Tap } from './feature'
-import { codeOf, collected, features, type Known, onArrival } from './features'
+import { codeOf, features, type Known, onArrival } from './features'
 import { placeFor } from './places'
 
 // The site's one table of taps. Controls say what they do by `data-action`, or by an attribute of their own.
@@ -69,7 +69,8 @@ export async function carryOut(name: string, control: HTMLElement): Promise<void
   const place = placeFor(name)
   if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
   const feature = find(awaited, name)
-  if (!feature) return void (collected('entries').get(name)?.feature.about.announced && toast(PART_SET_UP))
+  // What it leads to is still to come, or has been taken out.
+  if (!feature) return toast(PART_SET_UP)
   control.ariaBusy = 'true'
   try {
     await codeOf(feature)

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { megabytes } from '../../lib/text'
 import { type Chosen, chosenFiles } from '../../ui/chosen-files'
 import { icon } from '../../ui/icon'
 import { EXT, shrink } from '../../ui/pictures'
@@ -32,7 +33,8 @@ export function makePicker(limit: number | (() => number), redraw: () => void, p
       // Emptied while this photo was being prepared: it belongs to what the member has just thrown away.
       if (list !== photos.items) return
       if (!photo) toast('Use JPG, PNG, WebP or GIF photos.')
-      else if (photo.size > MOST_BYTES.photo) toast('That photo is too large. Pick one under 5 MB.')
+      else if (photo.size > MOST_BYTES.photo)
+        toast(`That photo is too large. Pick one under ${megabytes(MOST_BYTES.photo)}.`)
       else photos.put(photo)
     }
   }

@@ -19,7 +19,7 @@ import './composer.css'
 import './edit-post'
 import { clearLocation, locationPanel, locationText, showState } from './location'
 import { forgetUploads, type PostRow, PublishedBefore, publishPost } from './publish'
-import { fitsClip, looksLikeClip, postProblem } from './rules'
+import { fitsClip, looksLikeClip, postProblem, TOO_HEAVY } from './rules'
 import { composerView } from './view'
 
 /*
@@ -207,7 +207,7 @@ const editClip = (clip: Clip) =>
     const edited = await window.TavroMediaEditor?.edit?.(clip.file)
     if (!edited) return
     if (fitsClip(edited.size)) storyVideo.replace(clip, edited)
-    else toast('Choose a video up to 50 MB.')
+    else toast(TOO_HEAVY)
   })
 
 // ---- Publishing

@@ -1,8 +1,12 @@
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { CLIP_TYPES } from '../../lib/media'
+import { figure, megabytes } from '../../lib/text'
 import { mapLink } from '../place'
 
 // ---- Clips
+
+export const TOO_HEAVY = `Choose a video up to ${megabytes(MOST_BYTES.clip)}.`
+const TOO_MANY = `Add up to ${MOST_MEDIA.post} photos and videos together.`
 
 /** What kind of clip a file is, by its ending and the type that the phone gives it; null when it is none we take. */
 export function clipType(file: { name: string; type: string }): string | null {
@@ -14,8 +18,8 @@ export function clipType(file: { name: string; type: string }): string | null {
 /** Why a clip cannot join a draft that holds so many photos and videos; null when it can. */
 export function clipProblem(file: { name: string; type: string; size: number }, chosen: number) {
   if (!clipType(file)) return 'Choose an MP4, WebM or MOV video.'
-  if (!fitsClip(file.size)) return 'Choose a video up to 50 MB.'
-  return chosen >= MOST_MEDIA.post ? 'Add up to 4 photos and videos together.' : null
+  if (!fitsClip(file.size)) return TOO_HEAVY
+  return chosen >= MOST_MEDIA.post ? TOO_MANY : null
 }
 
 export const fitsClip = (bytes: number) => bytes > 0 && bytes <= MOST_BYTES.clip
@@ -28,8 +32,9 @@ export const looksLikeClip = (file: { name: string; type: string }) =>
 
 /** Why a post cannot be published as it stands; null when it can. */
 export function postProblem(body: string, media: number): string | null {
-  if (body.length > LONGEST.post) return 'Your details and location together must be under 5,000 characters.'
-  if (media > MOST_MEDIA.post) return 'Add up to 4 photos and videos together.'
+  if (body.length > LONGEST.post)
+    return `Your details and location together must be under ${figure(LONGEST.post)} characters.`
+  if (media > MOST_MEDIA.post) return TOO_MANY
   return body || media ? null : 'Add some details, a photo or a video.'
 }
 

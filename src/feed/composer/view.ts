@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { LONGEST } from '../../core/backend/limits'
+import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { PHOTOS } from '../../core/forms/picker'
+import { megabytes } from '../../lib/text'
 import { stopwatch } from '../../lib/time'
 import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
@@ -64,7 +65,7 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
           ${icon('video')}Record video
         </button>
       </div>
-      <small>Up to 4 photos and videos together. Each video: up to 50 MB. MP4 works best on Android and iPhone.</small>
+      <small>Up to ${MOST_MEDIA.post} photos and videos together. Each video: up to ${megabytes(MOST_BYTES.clip)}. MP4 works best on Android and iPhone.</small>
       <input
         id="post-media"
         type="file"

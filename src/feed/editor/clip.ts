@@ -1,5 +1,6 @@
 import { MOST_BYTES } from '../../core/backend/limits'
 import { recordingType } from '../../lib/media'
+import { megabytes } from '../../lib/text'
 import { startSound } from '../../ui/sound'
 import { copyTo } from './canvas'
 import type { Selection } from './frame'
@@ -109,7 +110,8 @@ export async function recordClip(
       if (!data.size) return
       chunks.push(data)
       bytes += data.size
-      if (bytes > MOST_BYTES.clip) stopFor('The edited video is over 50 MB. Choose a shorter clip.')
+      if (bytes > MOST_BYTES.clip)
+        stopFor(`The edited video is over ${megabytes(MOST_BYTES.clip)}. Choose a shorter clip.`)
     })
     const failure = 'Video saving stopped. Try a shorter clip.'
     const stopped = Promise.race([

@@ -1,3 +1,4 @@
+import { megabytes } from '../../lib/text'
 import { decodePicture, drawingSurface, releasePicture, sizeOf } from '../../ui/pictures'
 import { OwnTrack, type Sending } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
@@ -45,7 +46,7 @@ let chooser: HTMLInputElement | undefined
 
 async function showFile(file: File): Promise<void> {
   const isPdf = file.type === 'application/pdf' || /\.pdf$/i.test(file.name)
-  if (file.size > LARGEST) return toast('That file is too big. Choose one under 40 MB.')
+  if (file.size > LARGEST) return toast(`That file is too big. Choose one under ${megabytes(LARGEST)}.`)
   if (!isPdf && !file.type.startsWith('image/')) return toast('Choose a photo, a screenshot or a PDF.')
   try {
     await put(isPdf ? await (await import('./pdf')).openPdf(file) : await openPhoto(file))

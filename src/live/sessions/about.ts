@@ -16,6 +16,7 @@ export default {
     // A visitor who follows a link to a session stays there, and is asked to sign in.
     session: { who: 'everybody', item: '#live-', opener: 'openLiveMeeting' },
   },
+  owner: { live: ['community', 20, 'Open Tavro Live'] },
   taps: ['live-*', 'lc-*', 'share-live'],
   adds: ['reported'],
   offers: { TavroCommunity: ['refreshLive', 'refreshLiveAccess'] },

@@ -1,11 +1,12 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { megabytes } from '../../lib/text'
 import { icon } from '../../ui/icon'
 import { chooseFile, sendNow } from './composer'
 import { textOf, write } from './draft'
 import type { Talk } from './record'
-import { FILE_TYPES, gist, megabytes } from './rules'
+import { FILE_TYPES, gist, MOST_BYTES } from './rules'
 import { typed } from './talk'
 
 const EMOJIS = '😊 😂 ❤️ 👍 🙏 🎉 👏 🔥 💚 🙌 😮 😢 💪 ✅ 🌍 🏡'.split(' ')
@@ -81,7 +82,7 @@ export function composer(talk: Talk) {
         <span class="sr">➤</span>${icon('send')}
       </button>
     </form>
-    <small>Photos, videos, voice notes and files · up to 50 MB each</small>
+    <small>Photos, videos, voice notes and files · up to ${megabytes(MOST_BYTES)} each</small>
   </div>`
 }
 
@@ -104,7 +105,7 @@ function strip(talk: Talk) {
 function about({ note, file, edit, reply }: Talk): string {
   if (note?.isRecording) return '● Recording voice note… tap Stop when finished (max 2 minutes).'
   if (note) return 'Waiting for microphone permission…'
-  if (file) return `📎 ${file.file.name} · ${megabytes(file.file.size)}`
+  if (file) return `📎 ${file.file.name} · ${megabytes(file.file.size, 1)}`
   if (edit) return '✎ Editing your message'
   return reply ? `↩ ${gist(reply, 100)}` : ''
 }

@@ -1,5 +1,6 @@
 import { explain, Refusal } from '../../core/backend/call'
 import { clipWithoutNotes } from '../../lib/private-clip'
+import { megabytes } from '../../lib/text'
 import { shrink } from '../../ui/pictures'
 import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'
 import { dropFile, sent, textOf } from './draft'
@@ -64,7 +65,7 @@ async function sendLetter(talk: Talk, text: string): Promise<void> {
 // ---- Files
 
 export function chooseFile(talk: Talk, file: File): void {
-  if (file.size > MOST_BYTES) talk.status = 'Choose a file no larger than 50 MB.'
+  if (file.size > MOST_BYTES) talk.status = `Choose a file no larger than ${megabytes(MOST_BYTES)}.`
   else {
     dropFile(talk)
     Object.assign(talk, { file: { file, type: typeOf(file) }, edit: null, status: '' })

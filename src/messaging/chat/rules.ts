@@ -161,8 +161,6 @@ const TYPES: Record<string, string | undefined> = {
 export const typeOf = ({ name, type }: { name: string; type: string }) =>
   (type || (TYPES[name.split('.').pop()!.toLowerCase()] ?? '')).split(';')[0]!
 
-export const megabytes = (bytes: number) => `${(bytes / 1024 / 1024).toFixed(1)} MB`
-
 /** "Voice note 2026-12-19T14-05-09.webm", by the moment at which it began. */
 export function noteName(begun: number, type: string): string {
   const ending = type === 'audio/mp4' ? 'm4a' : type === 'audio/ogg' ? 'ogg' : 'webm'

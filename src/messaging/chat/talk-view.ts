@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
-import { fold } from '../../lib/text'
+import { fold, megabytes } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { isAtEnd, toEnd } from '../../ui/scroll'
@@ -11,7 +11,7 @@ import { box } from './controls-view'
 import { playOn, save } from './files'
 import { backButton, face } from './head'
 import { chat, type Opened, type Talk } from './record'
-import { counted, gist, isRead, type Message, megabytes } from './rules'
+import { counted, gist, isRead, type Message } from './rules'
 
 /** The open conversation: who is in it, what waits for an answer, the messages, and the line to write in. */
 export const conversation = (talk: Talk) => html`
@@ -192,7 +192,7 @@ function attachment(talk: Talk, { id, attachment: file }: Message, opened?: Open
   if (!file) return nothing
   if (!opened) {
     return html`<button class="tc-file" type="button" data-tc-file=${id}
-      >📎 ${file.name} · ${megabytes(file.size)}<small>Tap to open securely</small></button
+      >📎 ${file.name} · ${megabytes(file.size, 1)}<small>Tap to open securely</small></button
     >`
   }
   const { type, url } = opened

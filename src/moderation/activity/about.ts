@@ -4,5 +4,6 @@ export default {
   places: {
     activity: { who: 'moderators', tool: [40, 'Activity'] },
   },
+  owner: { activity: ['website', 40, 'Website activity'] },
   load: () => import('./activity'),
 } satisfies About

@@ -207,7 +207,7 @@ const thanks = () => html`<section id="adDone" class="panel stack" role="status"
         ? html`<button class="btn" type="button" data-tav-pay="sponsor">💳 Pay your advert fee</button>`
         : nothing
     }
-    <button class="btn" type="button" data-action="ad-another" @click=${another}>Send another request</button>
+    <button class="btn" type="button" data-action="ad-another">Send another request</button>
   </div>
 </section>`
 
@@ -231,7 +231,7 @@ function take(event: Event): void {
   if ((event.target as HTMLElement).id === 'business-package') renderPlace()
 }
 
-function another(): void {
+export function another(): void {
   enquiry.sent = false
   renderPlace()
   byId('ad-business')?.focus()

@@ -1,6 +1,6 @@
 import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
-import { drawAdvertise, forgetEnquiry } from './advertise'
+import { another, drawAdvertise, forgetEnquiry } from './advertise'
 import { ask, forgetBook, loadBook } from './book'
 import { approveEnquiry, closeService, declineEnquiry } from './enquiries'
 import { closeForm, editSponsor, newSponsor } from './form'
@@ -24,6 +24,7 @@ export default {
     'sponsor-req-ask-decline': ask,
     'sponsor-req-keep': () => ask(null),
     'sponsor-req-decline': declineEnquiry,
+    'ad-another': another,
     'business-request-complete': closeService,
   },
   signedOut() {

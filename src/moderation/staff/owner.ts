@@ -1,12 +1,15 @@
 import { html, nothing } from 'lit-html'
 import { config } from '../../core/backend/config'
 import { PART_SET_UP } from '../../core/backend/vocabulary'
+import type { OwnerButton } from '../../core/features/feature'
+import { collected } from '../../core/features/features'
+import { placeNamed } from '../../core/features/places'
 import { carryOut } from '../../core/features/taps'
 import { ask } from '../../core/forms/question'
 import { state } from '../../core/state'
+import { attributes } from '../../ui/attributes'
 import { during } from '../../ui/during'
 import { choice, tick } from '../../ui/field'
-import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
 import { control, type Found, type FullRole } from './data'
 import { type Area, reload, say } from './desk'
@@ -22,10 +25,10 @@ export const owner: Area<FullRole[]> = {
         Your protected Owner account has full website management access after two-step login. Choose a section below. Member
         rules and staff limits still apply to other accounts.
       </p>
-      ${GROUPS.map(
-        ([name, buttons]) => html`<div class="stack">
+      ${Object.entries(GROUPS).map(
+        ([group, name]) => html`<div class="stack">
           <h3>${name}</h3>
-          <div class="row-of">${buttons}</div>
+          <div class="row-of">${buttonsOf(group)}</div>
         </div>`,
       )}
     </section>
@@ -41,66 +44,50 @@ export const owner: Area<FullRole[]> = {
     ${dashboards()}`,
 }
 
-const tab = (name: string, label: string) =>
-  html`<button class="btn small" type="button" data-staff-tab=${name}>${label}</button>`
-const place = (name: string, label: string) =>
-  html`<button class="btn small" type="button" data-owner-open=${name}>${label}</button>`
-const tool = (name: string, label: string) =>
-  html`<button class="btn small" type="button" data-owner-tool=${name}>${label}</button>`
+const GROUPS = {
+  media: 'Music & media',
+  people: 'People & responsibilities',
+  website: 'Website & business',
+  community: 'Live, learning & community',
+}
 
-const GROUPS = [
-  [
-    'Music & media',
-    [
-      html`<button class="btn small" type="button" data-owner-music-upload>♫ Upload song</button>`,
-      place('viveverove', 'Music library'),
-      tool('artist-review', 'Review artists'),
-      tool('video-review', 'Review creator videos'),
-      tab('content', 'Posts, comments & reports'),
-      html`<button class="btn small" type="button" data-action="compose">
-        <span class="sr">＋ </span>${icon('plus')}Create an update
-      </button>`,
-    ],
-  ],
-  [
-    'People & responsibilities',
-    [
-      tab('team', 'Staff & limited moderators'),
-      tab('members', 'Members & account controls'),
-      place('members', 'Member directory'),
-    ],
-  ],
-  [
-    'Website & business',
-    [
-      tab('website', 'Edit website & create pages'),
-      tab('marketplace', 'Manage Buy&Sell'),
-      place('sponsors', 'Adverts & sponsors'),
-      place('activity', 'Website activity'),
-    ],
-  ],
-  [
-    'Live, learning & community',
-    [
-      tab('live', 'Approve Live requests'),
-      place('live', 'Open Tavro Live'),
-      tool('dj', 'DJ Booth'),
-      tab('opportunities', 'Manage Learn'),
-      place('heritage', 'Arkelo history'),
-      tab('mediation', 'Settle a matter'),
-    ],
-  ],
-] as const
+/** The areas of this workspace stand among the buttons that features bring. */
+const AREAS: [OwnerButton, area: string][] = [
+  [['media', 50, 'Posts, comments & reports'], 'content'],
+  [['people', 10, 'Staff & limited moderators'], 'team'],
+  [['people', 20, 'Members & account controls'], 'members'],
+  [['website', 10, 'Edit website & create pages'], 'website'],
+  [['website', 20, 'Manage Buy&Sell'], 'marketplace'],
+  [['community', 10, 'Approve Live requests'], 'live'],
+  [['community', 40, 'Manage Learn'], 'opportunities'],
+  [['community', 60, 'Settle a matter'], 'mediation'],
+]
+
+const tools = new Map([...collected<OwnerButton>('owner')].map(([name, { facts }]) => [name, facts]))
+
+const buttons = [
+  ...AREAS.map(([facts, area]) => ({ facts, control: { 'data-staff-tab': area } })),
+  ...[...tools].map(([name, facts]) => ({ facts, control: controlFor(name, facts) })),
+].sort((a, b) => a.facts[1] - b.facts[1])
+
+/** What opens over the page needs no further right than the tap itself. */
+function controlFor(name: string, [, , , place, call]: OwnerButton): Record<string, string> {
+  if (name === UPLOAD) return { 'data-owner-music-upload': '' }
+  if (call) return { 'data-owner-tool': name }
+  return placeNamed(place ?? name) ? { 'data-owner-open': name } : { 'data-action': name }
+}
+/** The library of music has this button too, and its control says no name. */
+const UPLOAD = 'music-upload'
+
+const buttonsOf = (group: string) =>
+  buttons
+    .filter(({ facts }) => facts[0] === group)
+    .map(
+      ({ facts, control }) =>
+        html`<button class="btn small" type="button" ${attributes(control)}>${facts[2]}</button>`,
+    )
 
 // ---- Ways into other features
-
-/** The place that a shortcut leads to, and what it calls there. */
-const TOOLS: Record<string, { place?: string; object: string; call: string } | undefined> = {
-  '': { place: 'viveverove', object: 'TavroArtists', call: 'openUpload' },
-  'artist-review': { place: 'viveverove', object: 'TavroArtists', call: 'openReviews' },
-  'video-review': { place: 'vantu', object: 'TavroVantu', call: 'openReviewQueue' },
-  dj: { object: 'TavroDJs', call: 'open' },
-}
 
 /** Each destination checks the member's rights as well. */
 export async function ownerTool(name: string, button: HTMLElement): Promise<void> {
@@ -108,17 +95,17 @@ export async function ownerTool(name: string, button: HTMLElement): Promise<void
   if (error || data !== true) {
     return toast('Confirm your Owner account with two-step login to use these controls.')
   }
-  const shortcut = 'ownerOpen' in button.dataset ? { place: name } : TOOLS[name]
-  if (!shortcut) return
+  const [, , , place = name, call] = tools.get(name || UPLOAD) ?? []
   try {
-    if (shortcut.place) await carryOut(shortcut.place, button)
-    if ('object' in shortcut) await call(shortcut.object, shortcut.call)
+    if (place) await carryOut(place, button)
+    if (call) await callThere(call)
   } catch (failure) {
     toast((failure as Error).message || 'Could not open this control.')
   }
 }
 
-async function call(object: string, name: string): Promise<void> {
+async function callThere(call: string): Promise<void> {
+  const [object = '', name = ''] = call.split('.')
   const feature = (window as unknown as Record<string, Record<string, () => unknown> | undefined>)[object]
   if (!feature?.[name]) throw new Error(PART_SET_UP)
   await feature[name]()

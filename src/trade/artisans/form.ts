@@ -5,6 +5,7 @@ import { keptFiles } from '../../core/forms/kept-files'
 import { keptForm } from '../../core/forms/kept-form'
 import { takeFiles, thumbsOf } from '../../core/forms/picker'
 import { uid } from '../../core/people/people'
+import { megabytes } from '../../lib/text'
 import { choice, field, named, tick } from '../../ui/field'
 import { EXT, STILLS, shrink } from '../../ui/pictures'
 import { dropWorkPhoto, saveWork, WORK_PHOTOS } from './data'
@@ -13,7 +14,7 @@ import { directory, load } from './record'
 import { isOther, KINDS_OF_WORK, LONGEST, toSave, typedOf } from './rules'
 
 const MOST_BYTES = 5 * 1024 * 1024
-const WRONG_PHOTO = 'Choose a JPG, PNG or WebP photo of 5 MB or less.'
+const WRONG_PHOTO = `Choose a JPG, PNG or WebP photo of ${megabytes(MOST_BYTES)} or less.`
 
 const fields = keptForm('work listing', () => typedOf(directory.mine))
 const photos = keptFiles<Blob>('work photo', () => say(''))
@@ -100,7 +101,7 @@ const form = () => {
     <div class="field">
       <label for="art-photo">Photo of your work (optional)</label>
       <input id="art-photo" type="file" accept=${STILLS.join()} @change=${choosePhoto} />
-      <small>One JPG, PNG or WebP photo, up to 5 MB. Add your own work.</small>
+      <small>One JPG, PNG or WebP photo, up to ${megabytes(MOST_BYTES)}. Add your own work.</small>
       ${thumbsOf(photos, { locked: directory.busy })}
     </div>
     ${directory.mine?.photo_path ? tick('remove_photo', 'Remove my current work photo', removesPhoto) : nothing}

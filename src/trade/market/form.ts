@@ -154,7 +154,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
         ...{ type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'e.g. 08012345678' },
       })}
       <div class="field">
-        <label for="market-photos">Photos (up to 4)</label>
+        <label for="market-photos">Photos (up to ${MOST_PHOTOS})</label>
         <input
           id="market-photos"
           type="file"
@@ -214,7 +214,8 @@ const exportFields = (
 async function choosePhotos(event: Event): Promise<void> {
   const mine = form!
   const files = takeFiles(event.target as HTMLInputElement)
-  if (mine.photos.count + files.length > MOST_PHOTOS) return tell('photos', 'Choose up to 4 photos.')
+  if (mine.photos.count + files.length > MOST_PHOTOS)
+    return tell('photos', `Choose up to ${MOST_PHOTOS} photos.`)
   change({ problem: null, said: 'Preparing photos…' })
   try {
     const ready = await Promise.all(files.map(productPhoto))

@@ -122,6 +122,7 @@ test('a shared link leads to its listing, in its market, also through the sign-i
   // The e-mailed link opens another tab.
   const letter = (await town.outbox()).find(({ to }) => to === email)!
   await friend.goto(letter.text.match(/https?:\/\/\S+/)![0])
+  await friend.getByRole('button', { name: 'Continue', exact: true }).click()
   await expect(friend.getByRole('button', { name: 'Wood & timber' })).toHaveAttribute('aria-pressed', 'true')
   await expect(friend.locator(`[data-market-item="${listing!.id}"]`)).toBeFocused()
 })

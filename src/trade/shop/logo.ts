@@ -1,4 +1,5 @@
 import { takeFiles } from '../../core/forms/picker'
+import { megabytes } from '../../lib/text'
 import { decodePicture, encodePicture, type Picture, releasePicture, STILLS, sizeOf } from '../../ui/pictures'
 import { change, say, till } from './record'
 import { isLogo } from './rules'
@@ -26,7 +27,7 @@ export async function prepareLogo(event: Event): Promise<void> {
 }
 
 async function small(file: File): Promise<string> {
-  if (file.size > MOST_BYTES) throw new Error('Choose a logo smaller than 8 MB.')
+  if (file.size > MOST_BYTES) throw new Error(`Choose a logo smaller than ${megabytes(MOST_BYTES)}.`)
   if (!STILLS.includes(file.type)) throw new Error('Choose a JPG, PNG or WebP image.')
   const picture = await decodePicture(file).catch(() => {
     throw new Error('Could not read that logo. Try another image.')
