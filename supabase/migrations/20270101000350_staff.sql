@@ -242,6 +242,8 @@ begin
       perform app.assign_duties(p_data);
     when 'revoke' then
       perform app.end_duties((p_data ->> 'user_id')::uuid);
+    else
+      raise exception 'Choose what to do with these duties.';
   end case;
   return null;
 end $$;

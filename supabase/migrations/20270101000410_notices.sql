@@ -237,8 +237,9 @@ grant execute on function public.tav_email_prefs_get to authenticated;
 -- Whoever wants e-mails about comments again has changed their mind about stopping them all.
 create function public.tav_email_prefs_set(p_comments boolean, p_live boolean) returns void
 language sql security definer set search_path = public, app, pg_temp as $$
-  insert into mail_choices as known (member_id, comments) values (auth.uid(), p_comments)
-  on conflict (member_id) do update set comments = p_comments, stopped = known.stopped and not p_comments
+  insert into mail_choices as known (member_id, comments) values (auth.uid(), coalesce(p_comments, false))
+  on conflict (member_id) do update
+    set comments = excluded.comments, stopped = known.stopped and not excluded.comments
 $$;
 grant execute on function public.tav_email_prefs_set to authenticated;
 

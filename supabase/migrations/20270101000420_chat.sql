@@ -613,6 +613,9 @@ begin
   if exists (select from messages where id = p_id and author_id = me and chat_id = t) then
     return p_id;
   end if;
+  if p_id is null or exists (select from messages where id = p_id) then
+    raise exception 'This message did not arrive. Please send it again.';
+  end if;
   perform app.require_send(s, t);
   if f is null or not app.is_blank(b) then
     words := app.check_message(s, b, 4000);
@@ -950,6 +953,9 @@ begin
   perform app.keep_chat_pace();
   if p_action = 'create' then
     if not exists (select from member_groups where id = p_id and owner_id = me) then
+      if p_id is null or exists (select from chats where id = p_id) then
+        raise exception 'This group was not made. Please try again.';
+      end if;
       perform app.require_write('groups');
       perform app.use_quota('groups');
       insert into chats (id) values (p_id);

@@ -118,7 +118,7 @@ begin
     return p_id;
   end if;
   -- Voice calls go by the id of their room or group: no other call may take their place.
-  if exists (select from chats where id = p_id) or exists (select from chat_groups where id = p_id)
+  if p_id is null or exists (select from chats where id = p_id) or exists (select from chat_groups where id = p_id)
     or exists (select from calls where id = p_id)
   then
     raise exception 'This call is not available.';

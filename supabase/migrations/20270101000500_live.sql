@@ -211,7 +211,7 @@ create function public.tav_live_link_request(p_reason text) returns jsonb
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.require_write('live');
-  topic text := trim(p_reason);
+  topic text := trim(coalesce(p_reason, ''));
   latest tav_live_requests;
   invitation uuid;
 begin

@@ -113,6 +113,12 @@ select
 from app.shop_sales join app.shop_letterheads using (owner_id, letterhead);
 grant select on app.shop_letterheads, app.shop_sales, public.tav_pos_sales to authenticated;
 
+-- Without it the database takes a write to the view for a fault of its own, not for a missing right.
+create function app.refuse_sale() returns trigger
+language plpgsql as $$ begin raise exception 'Sales are written at the till.'; end $$;
+create trigger refuse_sale instead of insert or update or delete on public.tav_pos_sales
+  for each row execute function app.refuse_sale();
+
 
 -- Amounts ---------------------------------------------------------------------------------------------------
 

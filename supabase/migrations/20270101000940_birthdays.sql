@@ -31,6 +31,8 @@ begin
   values (me, p_day, p_month, coalesce(p_enabled, false))
   on conflict (user_id) do update set
     birth_day = excluded.birth_day, birth_month = excluded.birth_month, enabled = excluded.enabled;
+exception when check_violation or numeric_value_out_of_range then
+  raise exception 'Choose a day and a month of the calendar.';
 end $$;
 grant execute on function public.set_my_birthday to authenticated;
 

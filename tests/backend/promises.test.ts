@@ -138,6 +138,17 @@ describe('joining', () => {
     ])
   })
 
+  test('who gives another date of birth is no longer verified', async () => {
+    const { id } = await town.member({ born: born(15) })
+    await town.sql('update profiles set verified = true where id = $1', [id])
+    const isVerifiedAt = async (birth: string) => {
+      await town.as(signedIn(id), 'update members set date_of_birth = $2 where user_id = $1', [id, birth])
+      return (await town.sql('select verified from profiles where id = $1', [id]))[0]!.verified
+    }
+    expect(await isVerifiedAt(born(15))).toBe(true)
+    expect(await isVerifiedAt(born(30))).toBe(false)
+  })
+
   test('who is suspended keeps name and phone number', async () => {
     const { id } = await town.member({ firstName: 'Ada', surname: 'Obi' })
     const me = signedIn(id)

@@ -28,8 +28,8 @@ export const asking =
     if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
     // A token that has run out, or was never one.
     if (/^PGRST30[13]$/.test(error?.code ?? '')) throw new Refusal('Please sign in again.')
-    // An id that is none, or a word that stands for nothing.
-    if (/^2[23]/.test(error?.code ?? '')) throw new Refusal('This is not available.')
+    // An id that is none, a word that stands for nothing, a list of lists of lists.
+    if (/^(2[23]|54)/.test(error?.code ?? '')) throw new Refusal('This is not available.')
     if (error) throw new Error(error.message)
     return data
   }
@@ -43,7 +43,8 @@ export const forPages = (actions: Actions) => async (request: Request) => {
   const ask = asking(databaseOfCaller(request))
   try {
     const asked = await request.json().catch(() => null)
-    const action = Object.hasOwn(actions, asked?.action) ? actions[asked.action] : undefined
+    const name = asked?.action
+    const action = typeof name === 'string' && Object.hasOwn(actions, name) ? actions[name] : undefined
     if (!action) return reply({ error: 'There is no such action.' }, 400)
     return reply(await action(asked, ask, request))
   } catch (error) {

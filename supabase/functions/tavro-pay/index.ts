@@ -45,8 +45,7 @@ const forPayers = forPages({
   },
   // Anybody may ask. What is settled needs no word of the payment service.
   verify: async ({ reference }) =>
-    (await askAsServer<object | null>('srv_payment_asked', { p_reference: String(reference) })) ??
-    confirm(reference),
+    (await askAsServer<object | null>('srv_payment_asked', { p_reference: reference })) ?? confirm(reference),
 })
 
 const askAsServer: Ask = (name, values) => asking(databaseOfServer())(name, values)
