@@ -11,6 +11,7 @@ import { render } from './page/frame'
 import { drawPrivacy } from './page/privacy'
 import { closeInstallHelp, install, renderInstall } from './page/shell'
 import { loadMembers } from './people/me'
+import { searchData } from './search/held'
 import { TavroSearch } from './search/search'
 import { state } from './state'
 
@@ -43,6 +44,11 @@ export default {
   },
   links: { '#sign-in=': followSignInLink },
   counts: { members: () => state.memberCount },
+  community: {
+    get searchData() {
+      return searchData()
+    },
+  },
   refresh: countMembers,
   signedOut: forgetRegistration,
   close: () =>

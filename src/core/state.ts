@@ -144,7 +144,10 @@ export const state = {
   session: null as Session | null,
   /** The saved session has been read: from now on "nobody" means a visitor. */
   authResolved: false,
-  /** A moderator: a row in `admins` and two-step login confirmed in this sign-in. */
+  /**
+   * Says "is a moderator", whatever its name: a row in `admins` and two-step login confirmed in this sign-in. The site's
+   * owner is known by `staff.owner_account`.
+   */
   isOwner: false,
   /** The standing below has been read for this member. */
   meLoaded: false,

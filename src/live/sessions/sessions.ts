@@ -1,7 +1,7 @@
 import type { Feature } from '../../core/features/feature'
 import { whenTold } from '../../core/news/told'
 import { go } from '../../core/page/frame'
-import { uid } from '../../core/people/people'
+import { nameOf, uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { during } from '../../ui/during'
@@ -108,6 +108,9 @@ export default {
     ...chatNews,
   },
   adds: {
+    'search-data': () => ({
+      sessions: live.sessions.filter(({ status }) => status !== 'cancelled').map(toFind),
+    }),
     reported(type, id) {
       if (type !== 'live') return undefined
       const session = sessionNamed(id)
@@ -140,3 +143,8 @@ export default {
     refreshLiveAccess: refreshHostAccess,
   },
 } satisfies Feature
+
+const toFind = ({ id, title, description, status, startsAt, startedAt, hostId }: LiveSession) => ({
+  ...{ id, title, description, status, host: nameOf(hostId) },
+  startsAt: (status === 'live' && startedAt) || startsAt,
+})

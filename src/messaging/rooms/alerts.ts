@@ -26,6 +26,13 @@ export default {
     resetChat()
     renderChatAlert()
   },
+  adds: {
+    'search-data': () => ({
+      rooms: chat.groups
+        .filter(({ archived }) => !archived)
+        .map(({ slug, name, blurb }) => ({ slug, name, blurb })),
+    }),
+  },
   community: {
     get chatContext() {
       const places = chat.groups.filter(isLocation)

@@ -20,5 +20,7 @@ export default {
 declare module '../../core/features/feature' {
   interface Community {
     openSitePage(id: string): void
+    /** The page that is open, or empty. */
+    readonly sitePageId: string
   }
 }

@@ -23,6 +23,11 @@ export default {
   },
   taps: { 'data-site-page': (id) => go('site-page', id) },
   events: { 'tavro-site-published': refresh },
+  community: {
+    get sitePageId() {
+      return (state.view === 'site-page' && state.open) || ''
+    },
+  },
 } satisfies Feature
 
 /** Until the first reading has come a missing page may still be there. */
