@@ -28,7 +28,7 @@ describe.each([
     const waiting = async () => {
       const [row] = await town.sql(
         `select (select count(*) from app.mail_outbox where sent_at is null) as mails,
-           (select count(*) from app.push_outbox) as pushes, (select count(*) from app.room_orders) as orders`,
+           (select count(*) from app.push_outbox) as pushes, (select count(*) from app.room_orders where done_at is null) as orders`,
       )
       return row
     }
