@@ -51,8 +51,9 @@ select cron.schedule('clear-rooms', '* * * * *',
   $$select app.call_server('tavro-rooms') where exists (select from app.room_orders)$$);
 select cron.schedule('ask-payments', '* * * * *',
   $$select app.call_server('tavro-pay/again') where exists (select from app.payments where ask_at <= now())$$);
+select cron.schedule('tell-likes', '* * * * *', $$select app.tell_likes() where exists (select from app.new_likes)$$);
 
--- Two jobs a minute leave a long list of their runs.
+-- Several jobs a minute leave a long list of their runs.
 select cron.schedule(
   'forget-job-runs', '15 2 * * *', $$delete from cron.job_run_details where end_time < now() - interval '1 day'$$);
 

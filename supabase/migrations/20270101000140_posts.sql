@@ -104,7 +104,8 @@ alter table public.replies enable row level security;
 
 create policy "everyone reads what is visible" on public.replies for select to anon, authenticated
   using (
-    status = 'visible' and thread_id not in (select app.posts_out_of_sight())
+    -- Its own post alone: the change feed asks this for every open page.
+    status = 'visible' and exists (select from public.threads post where post.id = thread_id)
     or author_id = (select auth.uid())
     or (select app.is_moderator())
   );
@@ -129,9 +130,10 @@ begin
   if new.images <> '{}' then
     perform app.require_write('media');
   end if;
-  if not exists (select from threads where id = new.thread_id)
-    or new.thread_id in (select app.posts_out_of_sight())
-  then
+  if not exists (
+    select from threads
+    where id = new.thread_id and (status = 'visible' or author_id = auth.uid() or (select app.is_moderator()))
+  ) then
     raise exception 'This post is no longer here.';
   end if;
   perform app.check_length(new.body, 'comment', 'A comment');
@@ -177,11 +179,11 @@ create table public.likes (
   id         uuid not null default gen_random_uuid(),
   user_id    uuid not null default auth.uid() references auth.users on delete cascade,
   created_at timestamptz not null default now(),
-  -- The change feed tells everybody the key of a like that was taken back: of which post, not whose.
   primary key (thread_id, id),
   unique (thread_id, user_id)
 );
 create index on public.likes (user_id);
+create index on public.likes (created_at);
 alter table public.likes enable row level security;
 
 -- Members see who likes a post; visitors can only count.

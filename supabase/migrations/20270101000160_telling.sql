@@ -95,4 +95,4 @@ create constraint trigger tell_pages after insert on app.tellings
 -- Change feed -----------------------------------------------------------------------------------------------
 
 alter publication supabase_realtime add table
-  public.threads, public.replies, public.likes, public.profiles, public.warnings, public.bans, public.tav_told;
+  public.threads, public.replies, public.profiles, public.warnings, public.bans, public.tav_told;

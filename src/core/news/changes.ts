@@ -3,7 +3,7 @@ import { BOARD_LENGTH } from '../backend/limits'
 import { toThread } from '../backend/rows'
 import type { Change, Channel, Feature } from '../features/feature'
 import { features, onArrival, records } from '../features/features'
-import { render } from '../page/frame'
+import { render, renderPlace } from '../page/frame'
 import { loadMe } from '../people/me'
 import { uid } from '../people/people'
 import { isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
@@ -94,7 +94,10 @@ const changed = {
   takenDown: new Set<string>(),
 }
 
-const readChanged = settle(() => {
+/** All open pages hear of a change in the same moment: they ask spread over two seconds, and nobody waits for the rest. */
+const readChanged = settle(() => void setTimeout(readThem, Math.random() * 1700), 300)
+
+function readThem(): void {
   if (document.hidden) return
   if (state.status === 'error') return void loadAll()
   const { takenDown: gone, ...others } = Object.fromEntries(
@@ -103,7 +106,7 @@ const readChanged = settle(() => {
   for (const ids of Object.values(changed)) ids.clear()
   if (Object.values(others).some((ids) => ids.length)) void readAgain(others)
   if (gone!.length) takenDown(gone!)
-}, 300)
+}
 
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden && Object.values(changed).some((ids) => ids.size)) readChanged()
@@ -135,13 +138,11 @@ const FORUM: NonNullable<Feature['news']> = {
     if (isHere || isTalkHere(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
     if (heldPost(row.thread_id)) read('counts', row.thread_id)
   },
-  likes({ eventType, new: added, old }: Change) {
-    const isGone = eventType === 'DELETE'
-    const { thread_id: id, user_id: by } = isGone ? old : added
-    if (!heldPost(id)) return
-    // The member likes on another device too. Of a like that was taken back nobody hears whose it was.
-    if (!isGone && by === uid()) state.myLikes = new Set(state.myLikes).add(id)
-    read(isGone && state.myLikes.has(id) ? 'threads' : 'counts', id)
+  tav_likes_told({ new: told }: Change) {
+    const news = Object.entries(told.likes as Record<string, number>).filter(([id]) => heldPost(id))
+    if (!news.length) return
+    state.likeCounts = new Map([...state.likeCounts, ...news])
+    renderPlace()
   },
   profiles({ new: row, old }: Change) {
     const id = row?.id ?? old.id

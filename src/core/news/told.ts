@@ -108,17 +108,22 @@ async function look(): Promise<void> {
   if (asked !== member) return
   failures = error ? failures + 1 : 0
   if (!error && turn === turns) hear((data?.topics ?? {}) as Record<string, number>)
-  if (error || !isHearing()) lookLater()
+  lookLater()
 }
 
 /** A later question or a word of the change feed makes an answer on its way an old one. */
 let turns = 0
 
-/** Without the change feed the page looks as often as its most urgent topic wants. */
+/**
+ * Without the change feed the page looks as often as its most urgent topic wants. With it, once a minute while it is
+ * seen: in a busy hour the feed leaves news out without a word.
+ */
 function lookLater(): void {
   clearTimeout(timer)
   const every = Math.min(...awake().map((listener) => listener.every))
-  if (member && every < Number.POSITIVE_INFINITY) timer = setTimeout(look, every * care())
+  const isWell = isHearing() && !failures
+  if (!member || every === Number.POSITIVE_INFINITY || (isWell && document.hidden)) return
+  timer = setTimeout(look, (isWell ? Math.max(every, MINUTE) : every) * care())
 }
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -133,7 +138,7 @@ let failures = 0
 function touched(): void {
   const rested = care() > 1
   touchedAt = Date.now()
-  if (rested && !isHearing()) void look()
+  if (rested) void look()
 }
 
 // ---- Who listens
