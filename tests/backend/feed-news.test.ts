@@ -43,3 +43,32 @@ test('the feed’s news tell each member their own, and nothing twice', async ()
   await town.as(signedIn(ada.id), `select tav_follow_action($1, 'approve')`, [chidi.id])
   expect(Object.keys(await ask(signedIn(ada.id), known)).sort()).toEqual(['followers', 'follows'])
 })
+
+test('new likes are told to all pages at once, at most once a minute', async () => {
+  const members = await Promise.all(Array.from({ length: 3 }, () => town.member()))
+  const posts = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id) select 'Rain', 'Again', $1 from generate_series(1, 2) returning id`,
+    [members[0]!.id],
+  )
+  const [rain, again] = posts.map(({ id }) => id) as [string, string]
+  const like = (member: number, post: string) =>
+    town.as(signedIn(members[member]!.id), 'insert into likes (thread_id) values ($1)', [post])
+  const told = async () =>
+    (await town.as<{ likes: object }>(visitor, 'select likes from tav_likes_told'))[0]!.likes
+  const aMinutePasses = () => town.sql(`update tav_likes_told set at = at - interval '1 minute' where true`)
+
+  await like(0, rain)
+  expect(await told()).toEqual({ [rain]: 1 })
+  await like(1, rain)
+  await like(1, again)
+  await town.as(signedIn(members[0]!.id), 'delete from likes where thread_id = $1', [rain])
+  expect(await told()).toEqual({ [rain]: 1 })
+  await aMinutePasses()
+  await like(2, again)
+  expect(await told()).toEqual({ [rain]: 1, [again]: 2 })
+
+  await like(2, rain)
+  await aMinutePasses()
+  await town.sql('select app.tell_likes()')
+  expect(await told()).toEqual({ [rain]: 2 })
+})
