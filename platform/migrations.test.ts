@@ -5,7 +5,14 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { openDatabase } from './database.ts'
 import type { Database, Ground } from './ground.ts'
 import { jobsOf, runJob } from './jobs.ts'
-import { applyMigrations, refuseForEveryRow, startAfresh, statementsOf } from './migrations.ts'
+import {
+  applyMigrations,
+  neverArriving,
+  refuseForEveryRow,
+  release,
+  startAfresh,
+  statementsOf,
+} from './migrations.ts'
 import { setUpProject } from './project.ts'
 import { startPostgres } from './testing/postgres.ts'
 
@@ -160,6 +167,35 @@ it.each([
   const refusal = () => refuseForEveryRow(`create function f() returns void ${body}`, 'a.sql')
   if (refused) expect(refusal).toThrow(`${refused} requires a WHERE clause`)
   else expect(refusal).not.toThrow()
+})
+
+describe('a live town', () => {
+  it('gets every migration of this project', async () => {
+    expect(await neverArriving(join(import.meta.dirname, '../supabase'))).toEqual([])
+  })
+
+  it('would miss what changes in a released file, or comes before it', async () => {
+    const project = await mkdtemp(join(tmpdir(), 'tavro-release-'))
+    const write = (name: string, text: string) => writeFile(join(project, 'migrations', name), text)
+    await mkdir(join(project, 'migrations'))
+    await write('002_a.sql', 'create table a (id int)')
+    await write('004_b.sql', 'create table b (id int)')
+    await write('006_c.sql', 'create table c (id int)')
+    expect(await release(project)).toBe(3)
+    await write('002_a.sql', '-- A comment.\ncreate table a (id int)')
+    await write('007_more.sql', 'alter table b add name text')
+    expect(await neverArriving(project)).toEqual([])
+
+    await write('004_b.sql', 'create table b (id int, name text)')
+    await rm(join(project, 'migrations/006_c.sql'))
+    await write('003_late.sql', 'create table d (id int)')
+    expect(await neverArriving(project)).toEqual([
+      '004_b.sql is released: put the change into a new file.',
+      '006_c.sql is released: put the change into a new file.',
+      '003_late.sql is new: give it a number after 006_c.sql.',
+    ])
+    await rm(project, { recursive: true })
+  })
 })
 
 it('cuts a script at the semicolons between statements alone', () => {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readdir, readFile, rename } from 'node:fs/promises'
-import { join, relative } from 'node:path'
+import { readdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { basename, join, relative } from 'node:path'
 import { requireUnused } from './database/folder.ts'
 import type { Database, Query } from './ground.ts'
 
@@ -23,6 +23,36 @@ export async function applyMigrations(database: Database, project: string, { see
   if (seed) waiting.push(...(await seedFiles(project)).filter(({ version }) => !known.has(version)))
   for (const file of waiting) await apply(database, file)
   return waiting.map(({ path }) => relative(project, path))
+}
+
+/** The migrations that a live town has, by name, with what each of them did there. */
+const RELEASED = 'released.json'
+
+/** Writes down that a live town has all migrations of the project. Gives their number. */
+export async function release(project: string): Promise<number> {
+  const files = await migrationFiles(join(project, 'migrations'))
+  const released = Object.fromEntries(files.map(({ path, checksum }) => [basename(path), checksum]))
+  await writeFile(join(project, RELEASED), `${JSON.stringify(released, null, 2)}\n`)
+  return files.length
+}
+
+/**
+ * What a live town would never get: the hosted service knows the migrations that it has by their numbers alone, and takes
+ * only those that come after them.
+ */
+export async function neverArriving(project: string): Promise<string[]> {
+  const released: Record<string, string> = JSON.parse(await readFile(join(project, RELEASED), 'utf8'))
+  const files = await migrationFiles(join(project, 'migrations'))
+  const now = new Map(files.map(({ path, checksum }) => [basename(path), checksum]))
+  const last = Object.keys(released).sort().at(-1) ?? ''
+  return [
+    ...Object.entries(released)
+      .filter(([name, checksum]) => now.get(name) !== checksum)
+      .map(([name]) => `${name} is released: put the change into a new file.`),
+    ...[...now.keys()]
+      .filter((name) => !released[name] && name < last)
+      .map((name) => `${name} is new: give it a number after ${last}.`),
+  ]
 }
 
 /** Puts the kept data aside, so that the next start begins with an empty database. Gives the new name. */

@@ -11,6 +11,7 @@ import { firstSight, render } from './core/page/frame'
 import { startMenu } from './core/page/menu'
 import { begin, start } from './core/start'
 import { state } from './core/state'
+import { byId } from './ui/draw'
 import { followPlayers } from './ui/playing'
 
 // What the first sight of the home page needs. Every other code comes when somebody asks for it.
@@ -30,6 +31,7 @@ watchPanelFocus()
 followPlayers()
 
 begin()
+byId('opening')?.remove()
 render()
 start().catch((error) => {
   console.error('The page could not start.', error)

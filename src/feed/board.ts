@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../core/features/features'
+import { draftOf } from '../core/forms/drafts'
 import { firstSight } from '../core/page/frame'
 import { siteContent } from '../core/page/wording'
 import { nameOf, person, uid } from '../core/people/people'
@@ -66,6 +67,14 @@ const latestItems = remembered((posts: Thread[], reposts: Repost[], locked: bool
   boardItems(posts, reposts, locked, minute * MINUTE),
 )
 
+/** A post that was begun, which its panel shows again. */
+const hasDraft = () =>
+  Boolean(
+    draftOf<{ body: string }>('post')?.body.trim() ||
+      draftOf('photos of the post') ||
+      draftOf('clips of the post'),
+  )
+
 function greeting() {
   const { welcome_title, welcome_text } = siteContent().settings
   const member = isRegistered() ? uid()! : null
@@ -73,7 +82,7 @@ function greeting() {
     <div>
       <h1>${member ? `Ẹ káàbọ̀, ${nameOf(member).split(' ')[0]}` : welcome_title || 'Ẹ káàbọ̀ to Tavro'}</h1>
       <p class="soft-sky">
-        ${welcome_text || (member ? 'What is happening in Arkelo today?' : 'Uniting Arkelo to meet, share, and rise.')}
+        ${member && hasDraft() ? 'You have a draft.' : welcome_text || (member ? 'What is happening in Arkelo today?' : 'Uniting Arkelo to meet, share, and rise.')}
       </p>
       ${
         state.session

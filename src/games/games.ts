@@ -1,6 +1,7 @@
 import './games.css'
 import { html } from 'lit-html'
 import type { Feature } from '../core/features/feature'
+import { advice, findReason } from '../core/page/not-loaded'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
 import { memberId, TavroGameAccess } from './shared/access'
@@ -94,7 +95,8 @@ function choose(key: string) {
   // At the first visit the section is still empty, and the page too short to bring it up.
   const bringUp = () => chosen === key && bringUpGame(byId(game.section))
   bringUp()
-  game.load?.().then(bringUp, () => {
+  game.load?.().then(bringUp, async () => {
+    await findReason()
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)
   })
@@ -110,7 +112,7 @@ const choices = () =>
 
 const fetchFailed = () => html`
   <div class="fail">
-    <p>${GAMES[failed]!.label} could not be loaded. Check your connection and try again.</p>
+    <p>${GAMES[failed]!.label} could not be loaded. ${advice()}</p>
     <button class="btn" type="button" data-game=${failed}>Try again</button>
   </div>`
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
+import { codeNamedIn, heldStill, isWhatWasAsked, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
 
 const site = 'https://arkelo.example'
 
@@ -13,11 +13,31 @@ it.each([
   ['POST', '/', 'network'],
   ['GET', 'https://backend.example/rest/v1/threads', 'network'],
 ])('%s %s: %s', (method, address, route) => {
-  expect(routeOf({ method, url: new URL(address, site).href }, site)).toBe(route)
+  const request = { method, url: new URL(address, site).href, cache: 'default' } as const
+  expect(routeOf(request, site)).toBe(route)
+  expect(routeOf({ ...request, cache: 'no-store' }, site)).toBe('network')
+})
+
+it.each([
+  ['/assets/index-D1.js', 'text/html; charset=utf-8', false],
+  ['/assets/index-D1.js', 'text/javascript', true],
+  ['/icon-192.png', 'text/html', false],
+  ['/manifest.webmanifest', null, true],
+  ['/', 'text/html', true],
+  ['/about/', 'text/html', true],
+  ['/nowhere', 'text/html', true],
+])('%s as %s is what was asked for: %s', (path, type, isIt) => {
+  expect(isWhatWasAsked(path, type)).toBe(isIt)
+})
+
+it('knows the code without which a page stays empty', () => {
+  const page =
+    '<link href="/assets/site-C2zI0LPJ.css"><script src="/assets/index-q_u3-qLN.js"></script><a href="/about/">'
+  expect(codeNamedIn(page)).toEqual(['/assets/site-C2zI0LPJ.css', '/assets/index-q_u3-qLN.js'])
 })
 
 it('keeps codes and invitations out of the store', () => {
-  expect(storeKey(`${site}/?ref=0123#post-1`)).toBe(`${site}/`)
+  expect(storeKey(`${site}/?ref=0123#post-1`)).toBe('/')
 })
 
 it('renews what the device holds when a new version comes, and nothing else', () => {

@@ -1,20 +1,25 @@
-/** How a request is answered; the browser itself answers what is not the site's own. */
+/** How a request is answered; the browser itself answers what is not the site's own, and what asks for the newest alone. */
 export function routeOf(
-  request: Pick<Request, 'method' | 'url'>,
+  request: Pick<Request, 'method' | 'url' | 'cache'>,
   origin: string,
 ): 'store first' | 'network first' | 'network' {
   const { origin: from, pathname } = new URL(request.url)
-  if (request.method !== 'GET' || from !== origin || /\.(sql|md)$/.test(pathname)) return 'network'
+  const isOurs = request.method === 'GET' && from === origin && !/\.(sql|md)$/.test(pathname)
+  if (!isOurs || request.cache === 'no-store') return 'network'
   const neverChanges =
     pathname.startsWith('/assets/') || /\.(png|jpe?g|webp|gif|svg|ico|woff2)$/i.test(pathname)
   return neverChanges ? 'store first' : 'network first'
 }
 
 /** Without the query: codes and invitations in an address must not become keys of the store. */
-export const storeKey = (url: string) => {
-  const { origin, pathname } = new URL(url)
-  return origin + pathname
-}
+export const storeKey = (url: string) => new URL(url).pathname
+
+/** Many hosts answer with the page itself where a file is missing, and call that a success. */
+export const isWhatWasAsked = (path: string, type: string | null) =>
+  !type?.startsWith('text/html') || !/\.\w+$/.test(path) || path.endsWith('.html')
+
+/** The code and styles without which a page stays empty. */
+export const codeNamedIn = (page: string): string[] => page.match(/\/assets\/[\w.-]+/g) ?? []
 
 const nameOf = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, '')
 

@@ -1,7 +1,16 @@
 // The offline worker: keeps a copy of the site's own files, so that the page opens without a network, and shows
 // the notices that the backend pushes. It runs beside the page; the build writes it to /sw.js with its list of files.
 
-import { fallbackPage, heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
+import {
+  codeNamedIn,
+  fallbackPage,
+  heldStill,
+  isWhatWasAsked,
+  mustShowPushes,
+  noticeOf,
+  routeOf,
+  storeKey,
+} from './rules'
 
 declare const __VERSION__: string
 declare const __FILES__: string[]
@@ -32,10 +41,28 @@ async function heldFiles(): Promise<string[]> {
 
 /** Puts a file into this version's store. One whose name holds its content is not fetched twice. */
 async function take(path: string): Promise<void> {
-  const store = await caches.open(CACHE)
-  const known = path.startsWith('/assets/') && (await caches.match(path))
-  if (known) await store.put(path, known)
-  else await store.add(new Request(path, path.startsWith('/assets/') ? {} : { cache: 'no-cache' }))
+  const holdsContent = path.startsWith('/assets/')
+  const known = holdsContent && (await stored(path))
+  const file = known || (await bring(new Request(path, holdsContent ? {} : { cache: 'no-cache' })))
+  if (!file.ok) throw new Error(`${path} is not there.`)
+  await (await caches.open(CACHE)).put(path, file)
+}
+
+/** The file, or 404 also from a host that answers with the page in its place. */
+async function bring(request: Request): Promise<Response> {
+  const isIt = (file: Response) => isWhatWasAsked(storeKey(request.url), file.headers.get('content-type'))
+  const file = await fetch(request)
+  if (isIt(file)) return file
+  // The browser may have kept that page since the release was half on the server.
+  const anew = await fetch(new Request(request, { cache: 'reload' }))
+  return isIt(anew) ? anew : new Response(null, { status: 404 })
+}
+
+/** A page that stayed open asks for the files of its own version. */
+async function stored(path: string): Promise<Response | undefined> {
+  const isAnyones = path.startsWith('/assets/')
+  const file = await (isAnyones ? caches : await caches.open(CACHE)).match(path)
+  return file && isWhatWasAsked(path, file.headers.get('content-type')) ? file : undefined
 }
 
 // The page tells what it had fetched before this worker watched over it: the browser still holds it.
@@ -47,7 +74,8 @@ worker.addEventListener('message', (event) => {
 worker.addEventListener('activate', (event) => {
   const takeOver = async () => {
     const old = (await caches.keys()).filter((name) => name.startsWith('tavro-') && name !== CACHE)
-    await Promise.all(old.map((name) => caches.delete(name)))
+    // Pages of the version before may still be open, and the host may have lost its files.
+    await Promise.all(old.slice(0, -1).map((name) => caches.delete(name)))
     await worker.clients.claim()
   }
   event.waitUntil(takeOver())
@@ -62,46 +90,60 @@ worker.addEventListener('fetch', (event) => {
 async function keep(request: Request, response: Response): Promise<void> {
   // A piece of a video (206) is not the file.
   if (response.status !== 200) return
+  if (!isWhatWasAsked(storeKey(request.url), response.headers.get('content-type'))) return
   const store = await caches.open(CACHE)
   // A full device only means that this file is fetched again.
   await store.put(storeKey(request.url), response).catch(() => {})
 }
-
-const stored = async (request: Request) => (await caches.open(CACHE)).match(storeKey(request.url))
 
 /** How long a line that seems alive may take, where a copy is here. */
 const PATIENCE = 1000
 /** When the line last brought nothing in that time: the settings of a page do not wait for it once more. */
 let silentAt = 0
 
+/** A file of this version is no longer on the host: its stored page is of little use, and the newest worth a wait. */
+let isOver = false
+
 /** Pages and settings: the newest there is, and the stored copy without a network, or with one that brings nothing. */
 async function networkFirst(event: FetchEvent): Promise<Response> {
   const { request } = event
-  const answer = fetch(request)
+  const isPage = request.mode === 'navigate'
+  const answer = isPage ? fetch(request).then(whole) : fetch(request)
   // Pages come with the version that holds their code: a newer one alone would find nothing to run.
-  if (request.mode !== 'navigate') {
-    event.waitUntil(answer.then((response) => keep(request, response.clone())).catch(() => {}))
-  }
+  if (!isPage) event.waitUntil(answer.then((response) => keep(request, response.clone())).catch(() => {}))
   try {
+    if (isPage && isOver) return await answer
     const patience = Date.now() - silentAt < 5 * PATIENCE ? 0 : PATIENCE
     const inTime = await Promise.race([answer, new Promise<undefined>((done) => setTimeout(done, patience))])
     if (!inTime && patience) silentAt = Date.now()
-    return inTime ?? (await stored(request)) ?? (await answer)
+    return inTime ?? (await stored(storeKey(request.url))) ?? (await answer)
   } catch {
-    const copy = await stored(request)
+    const copy = await stored(storeKey(request.url))
     if (copy) return copy
-    if (request.mode !== 'navigate') return Response.error()
-    const page = await (await caches.open(CACHE)).match('/')
-    return page ?? new Response(fallbackPage, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+    if (!isPage) return Response.error()
+    return (
+      (await stored('/')) ??
+      new Response(fallbackPage, { headers: { 'content-type': 'text/html; charset=utf-8' } })
+    )
   }
+}
+
+/** The page once its code is here; fails while a release is only half on the host. */
+async function whole(page: Response): Promise<Response> {
+  if (page.status >= 500) throw new Error('The host has no answer.')
+  const code = page.ok ? codeNamedIn(await page.clone().text()) : []
+  await Promise.all(code.map(async (path) => (await stored(path)) ?? take(path)))
+  return page
 }
 
 /** Files whose name changes with their content, and pictures: the stored copy, which costs nothing. */
 async function storeFirst(event: FetchEvent): Promise<Response> {
   const { request } = event
-  const copy = await stored(request)
+  const path = storeKey(request.url)
+  const copy = await stored(path)
   if (copy) return copy
-  const response = await fetch(request)
+  const response = await bring(request)
+  if (response.status === 404) isOver ||= [...__FILES__, ...__LATER__].includes(path)
   event.waitUntil(keep(request, response.clone()))
   return response
 }

@@ -3,15 +3,30 @@ import { byId } from './draw'
 let line: HTMLElement | null = null
 let hiding: ReturnType<typeof setTimeout> | undefined
 
+interface Button {
+  label: string
+  act(): void
+}
+
 /** One short line for the member, read out politely. A new one replaces the old and starts its time anew. */
-export function toast(message: string, duration = 3200): void {
+export function toast(message: string, duration = 3200, button?: Button): void {
   line ??= byId('toast')
   if (!line) return
   line.hidden = false
   bringUp(line)
   line.textContent = message
+  if (button) line.append(' ', buttonOf(button))
   clearTimeout(hiding)
   hiding = setTimeout(endToast, duration)
+}
+
+function buttonOf({ label, act }: Button): HTMLButtonElement {
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = 'btn small'
+  button.textContent = label
+  button.addEventListener('click', act)
+  return button
 }
 
 /** Takes the line away, where a panel opens whose buttons it would cover. */

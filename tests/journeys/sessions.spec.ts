@@ -49,6 +49,27 @@ for (const status of [429, 402, 544]) {
   })
 }
 
+test('on a phone without room for it, the right code signs in for this visit', async ({ page, town }) => {
+  const { email } = await town.member({ firstName: 'Ada' })
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
+  await askForCode(page, email)
+  await page.evaluate(() => {
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        for (let n = 0; n < 9; n++) localStorage.setItem(`full ${size} ${n}`, 'x'.repeat(size))
+      } catch {}
+    }
+  })
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, email))
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
+  await page.getByRole('button', { name: 'Share a post' }).click()
+  await page.getByLabel('Details', { exact: true }).fill('Written without room')
+  await page.getByRole('button', { name: 'Publish post' }).click()
+  await expect(page.getByText('Post published')).toBeVisible()
+})
+
 for (const hours of [2, -2]) {
   test(`with a clock ${hours} hours off, a session is renewed once an hour`, async ({
     page,

@@ -1,6 +1,6 @@
 import { createClient, type Session } from '@supabase/supabase-js'
 import { HOUR } from '../../lib/time'
-import { keep, recallJson } from '../../ui/storage'
+import { keep, recall, recallJson } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { config } from '../backend/config'
 import type { Database } from '../backend/database.types'
@@ -26,9 +26,12 @@ export function savedSession(): Session | null {
   return saved?.refresh_token && saved.user?.id ? saved : null
 }
 
+/** On a device whose storage is full, a member is signed in for this visit. */
+const storage = { getItem: recall, setItem: keep, removeItem: (key: string) => keep(key, null) }
+
 export function openClient(): void {
   const sb = createClient<Database>(state.cfg!.supabaseUrl, config().supabaseAnonKey!, {
-    auth: { storageKey: storageKey(), detectSessionInUrl: false },
+    auth: { storageKey: storageKey(), storage, detectSessionInUrl: false },
     global: { fetch: patientFetch },
   })
   state.sb = sb

@@ -1,3 +1,4 @@
+import { advice, findReason } from '../page/not-loaded'
 import { answer } from './api'
 import type { Feature } from './feature'
 import { codeOf, features, type Known } from './features'
@@ -12,8 +13,9 @@ function offer(feature: Known, object: string, names: string[]): void {
   const stubs: Functions = {}
   for (const name of names) {
     stubs[name] = async (...args) => {
-      await codeOf(feature).catch((cause) => {
-        throw new TypeError('This could not be loaded. Check your connection and try again.', { cause })
+      await codeOf(feature).catch(async (cause) => {
+        await findReason()
+        throw new TypeError(`This could not be loaded. ${advice()}`, { cause })
       })
       const real = page[object]?.[name]
       if (real !== stubs[name]) return real?.(...args)

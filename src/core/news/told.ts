@@ -87,7 +87,8 @@ async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): P
 
 /** The mark of each topic's last telling to this member; null until they are known. */
 let told: Record<string, number> | null = null
-const wasTold = (topic: string) => Boolean(told?.[topic])
+/** Whether the member was told of the topic at any time. */
+export const wasTold = (topic: string) => Boolean(told?.[topic])
 
 /** Whatever differs is news, also what was there before: the database may have been put back under an open page. */
 function hear(topics: Record<string, number>): void {

@@ -1,5 +1,6 @@
 import { byId, show } from '../../ui/draw'
-import { silence } from '../../ui/playing'
+import { isPlaying, silence } from '../../ui/playing'
+import { records } from '../features/features'
 
 const isOpen = () => document.body.matches('.signup-focus, .signin-focus')
 let left = 0
@@ -29,6 +30,21 @@ export function backToReading(): void {
 
 /** Whether something lies over the page: a dialog, or what carries `data-panel`, as the menu and the composer do. */
 export const isCovered = () => document.querySelector('dialog[open], [data-panel]:not([hidden])') !== null
+
+/** Whether a reload now would end or lose nothing, and take nothing from under the member's fingers. */
+export function isFree(): boolean {
+  const players = [...document.querySelectorAll<HTMLMediaElement>('audio, video')]
+  const layers = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
+  return (
+    !isCovered() &&
+    !layers.some((layer) => layer.offsetParent) &&
+    !records().some(({ busy }) => busy?.()) &&
+    !document.activeElement?.matches('input, textarea, select, [contenteditable]') &&
+    !isPlaying() &&
+    players.every(({ paused, ended }) => paused || ended) &&
+    !document.querySelector('[aria-busy="true"]')
+  )
+}
 
 /** What had the focus is no longer shown: the Tab key goes on from the start of the view. */
 export function findFocus(): void {

@@ -12,6 +12,7 @@ import { state } from '../state'
 import { drawAdverts } from './adverts'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
+import { advice, findReason, remedy } from './not-loaded'
 import { openSignIn } from './panels'
 import { fitToScreen } from './tall-view'
 
@@ -125,7 +126,7 @@ function enter(place: Located): void {
   const { feature } = place
   const record = feature.records.find(({ draw }) => draw?.[place.name])
   const isWanted = !record && !feature.code && (isAsked || !feature.failed)
-  if (isWanted && feature.about.load) codeOf(feature).catch(render)
+  if (isWanted && feature.about.load) codeOf(feature).catch(() => findReason().then(render))
   if (!record || !state.sb) return
   here = { place, id, member }
   void record.enter?.[place.name]?.(id)
@@ -201,6 +202,6 @@ const placeSetUp = ({ preview, search }: Located) => html`<div class="empty">
 const tryAgain = (feature: Known) =>
   codeOf(feature).catch(() => (navigator.onLine ? location.reload() : render()))
 const lost = ({ feature }: Located) => html`<div class="fail" role="alert">
-  <span>This part of Tavro could not be loaded. Check your connection and try again.</span>
-  <button class="btn" type="button" @click=${() => tryAgain(feature)}>Try again</button>
+  <span>This part of Tavro could not be loaded. ${advice()}</span>
+  <button class="btn" type="button" @click=${() => tryAgain(feature)}>${remedy()}</button>
 </div>`

@@ -1,15 +1,94 @@
+import { keep, recall } from '../../ui/storage'
 import { toast } from '../../ui/toast'
+import { isFree } from './focus'
 
-/** Tells why code did not come: the line is gone, or a release has replaced what a page that stayed open asks for. */
+// What happens when code does not come. After a release the host may have lost what a page that stayed open asks for.
+
+/** The line brings nothing, the page is not the newest, or the host has trouble. */
+type Reason = 'line' | 'release' | 'host'
+
+const ADVICE: Record<Reason, string> = {
+  line: 'Check your connection and try again.',
+  release: 'Tavro has been updated. Reload the page to go on.',
+  host: 'Please try again in a moment.',
+}
+let reason: Reason = 'line'
+
+/** What helps, as far as is known since the last `findReason`. */
+export const advice = () => ADVICE[reason]
+
+/** What the button beside it says. */
+export const remedy = () => (reason === 'release' ? 'Reload' : 'Try again')
+
+/** Goes over to the newest page where that is the reason and loses nothing, or offers it. */
+export const findReason = (): Promise<void> => {
+  finding ??= find().finally(() => {
+    finding = undefined
+  })
+  return finding
+}
+let finding: Promise<void> | undefined
+// Also where nobody tapped: whatever is awake on every page may be what is missing.
+addEventListener('vite:preloadError', findReason)
+
+async function find(): Promise<void> {
+  reason = await reasonNow()
+  if (reason !== 'release') return
+  if (isFree() && recall(RENEWED, 'tab') !== ownCode()) renew()
+  else toast(ADVICE.release, 60_000, { label: 'Reload', act: renew })
+}
+
+/** For what cannot wait: only what was being typed is kept. */
+export async function renewAtOnce(): Promise<void> {
+  await findReason()
+  if (reason === 'release' && recall(RENEWED, 'tab') !== ownCode()) renew()
+}
+
+/** For a tap that led nowhere. */
 export async function tellNotLoaded(): Promise<void> {
-  const answers = await fetch('/config.js', { cache: 'no-store' }).then(
-    ({ ok }) => ok,
-    () => false,
-  )
-  toast(
-    navigator.onLine && answers
-      ? 'Tavro has been updated. Reload the page to go on.'
-      : 'This could not be loaded. Check your connection and try again.',
-    8000,
-  )
+  await findReason()
+  if (reason !== 'release') toast(`This could not be loaded. ${advice()}`, 8000)
+}
+
+/** Once by itself for a page: where the old one comes again, the member decides. */
+const RENEWED = 'tavro-renewed'
+function renew(): void {
+  keep(RENEWED, ownCode(), 'tab')
+  location.reload()
+}
+
+/** The name of the page's first code, which tells its release. */
+const ownCode = () =>
+  new URL(document.querySelector<HTMLScriptElement>('script[type="module"]')!.src).pathname
+
+const PATIENCE = 10_000
+
+async function reasonNow(): Promise<Reason> {
+  try {
+    // The offline worker is the last file of a release, and names the others.
+    const answer = await Promise.race([
+      fetch('/sw.js', { cache: 'no-store' }),
+      new Promise<never>((_, giveUp) => setTimeout(giveUp, PATIENCE)),
+    ])
+    const files = answer.ok ? await answer.text() : ''
+    return files.includes('/assets/') && !files.includes(ownCode()) ? 'release' : 'host'
+  } catch {
+    return 'line'
+  }
+}
+
+/** Idle for so long, nobody reads at the place that a new page would lose. */
+const IDLE = 10 * 60_000
+let touchedAt = Date.now()
+for (const sign of ['pointerdown', 'keydown', 'scroll']) {
+  addEventListener(sign, () => (touchedAt = Date.now()), { passive: true })
+}
+
+/** For a page whose offline worker belongs to a newer release. */
+export function renewWhenIdle(): void {
+  const look = setInterval(async () => {
+    if (Date.now() - touchedAt < IDLE || !isFree()) return
+    if ((await reasonNow()) === 'release') renew()
+    else clearInterval(look)
+  }, 60_000)
 }

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
+import { HOUR } from '../../lib/time'
 import { byId, draw, show } from '../../ui/draw'
-import { isPlaying } from '../../ui/playing'
 import { toast } from '../../ui/toast'
 import { scriptUrl } from '../../ui/trusted'
 import { config, publicUrl } from '../backend/config'
@@ -14,9 +14,10 @@ import { follow } from '../start'
 import { state } from '../state'
 import { backToList, placeBehind } from './actions'
 import { isHome, watchBack } from './back'
-import { findFocus, isCovered } from './focus'
+import { findFocus, isFree } from './focus'
 import { closePanels, go, render } from './frame'
 import { menuIsOpen, openMenu } from './menu'
+import { renewWhenIdle } from './not-loaded'
 
 // The page as an app: its offline worker, the ways to install it, and what the Android wrapper asks of it.
 
@@ -26,7 +27,9 @@ async function startWorker(): Promise<void> {
   const isSafe =
     location.protocol === 'https:' || /^(localhost|127\.0\.0\.1|\[::1\])$/.test(location.hostname)
   if (window.TAVRO_NATIVE || !isSafe) return
-  await navigator.serviceWorker.register(scriptUrl('/sw.js')).catch(() => {})
+  const worker = await navigator.serviceWorker.register(scriptUrl('/sw.js')).catch(() => undefined)
+  // The browser itself looks for a newer release only when a page is opened.
+  setInterval(() => worker?.update().catch(() => {}), HOUR)
 }
 
 /** Code that came before the worker watched over the page: what it belongs to shall open without a network too. */
@@ -42,7 +45,11 @@ async function putAway(tag: string): Promise<void> {
 }
 
 if ('serviceWorker' in navigator) {
-  navigator.serviceWorker.addEventListener('controllerchange', tellFetched)
+  const { controller } = navigator.serviceWorker
+  navigator.serviceWorker.addEventListener('controllerchange', () => {
+    tellFetched()
+    if (controller) renewWhenIdle()
+  })
   // Only the built page has a worker.
   if (import.meta.env.PROD) void startWorker()
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
@@ -201,19 +208,4 @@ window.tavroBack = () => {
 }
 watchBack(() => window.tavroBack())
 
-window.tavroCanApplyAndroidUpdate = () => {
-  const focused = document.activeElement
-  const players = [...document.querySelectorAll<HTMLMediaElement>('audio, video')]
-  const layers = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
-  return (
-    !document.hidden &&
-    isHome() &&
-    !isCovered() &&
-    !layers.some((layer) => layer.offsetParent) &&
-    !records().some(({ busy }) => busy?.()) &&
-    !focused?.matches('input, textarea, select, [contenteditable]') &&
-    !isPlaying() &&
-    players.every(({ paused, ended }) => paused || ended) &&
-    !document.querySelector('[aria-busy="true"]')
-  )
-}
+window.tavroCanApplyAndroidUpdate = () => !document.hidden && isHome() && isFree()

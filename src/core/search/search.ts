@@ -194,7 +194,13 @@ function results(words: string[]) {
       : waiting
         ? html`<p class="loading" role="status">Searching…</p>`
         : html`<p>Nothing found for “${query}”. Try a different word.</p>`
-  }${unheard ? html`<p class="soft">Posts and members could not be searched. Check your connection.</p>` : nothing}`
+  }${
+    unheard
+      ? html`<p class="soft">Posts and members could not be searched. Check your connection.</p>`
+      : isPartial || isSilent
+        ? html`<p class="soft">Not everything was searched.</p>`
+        : nothing
+  }`
 }
 
 const section = (name: string, { count, rows }: Found, words: string[]) => html`<section>
@@ -257,14 +263,19 @@ let unheard = false
 let goFirst = false
 
 let finders: Finder[] | null = null
+/** Some have not come. */
+let isPartial = false
+/** One had no answer to these words. */
+let isSilent = false
 
 /** They come when the search first opens; without them the rest is still found. */
 async function bringFinders(): Promise<void> {
-  if (finders) return
+  if (finders && !isPartial) return
   finders = []
   const loads = features.flatMap(({ about }) => about.finds ?? [])
   const arrived = await Promise.allSettled(loads.map((load) => load()))
   finders = arrived.flatMap((one) => (one.status === 'fulfilled' ? one.value.default : []))
+  isPartial = arrived.some(({ status }) => status === 'rejected')
   asked = ''
   paint()
 }
@@ -274,7 +285,7 @@ function ask(words: string[]): void {
   if (now === asked) return
   asked = now
   waiting = 0
-  goFirst = false
+  goFirst = isSilent = false
   clearTimeout(counting)
   if (!now) return answers.clear()
 
@@ -303,7 +314,11 @@ function ask(words: string[]): void {
       found.then(({ count, rows }) => [
         { name, found: { count, rows: rows.map((row) => ({ ...row, tap: row })) } },
       ]),
-    )
+    ).then((found) => {
+      if (asked !== now || found) return
+      isSilent = true
+      paint()
+    })
   }
 }
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { explain } from '../../core/backend/call'
+import { renewAtOnce } from '../../core/page/not-loaded'
 import { during } from '../../ui/during'
 import { icon } from '../../ui/icon'
 import { prepareRoom } from '../../ui/room/room'
@@ -41,7 +42,7 @@ export function showCard(invitation: Invitation | null): void {
   ring('in', tell)
   timer = setInterval(lookForCalls, LOOK_AGAIN)
   // Here when the member answers.
-  import('./calls').then(prepareRoom, () => {})
+  import('./calls').then(prepareRoom, renewAtOnce)
 }
 
 export function hideCard(): void {

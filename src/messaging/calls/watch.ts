@@ -1,7 +1,11 @@
 import type { Feature } from '../../core/features/feature'
-import { whenTold } from '../../core/news/told'
+import { wasTold, whenTold } from '../../core/news/told'
 import { profileComplete } from '../../core/people/rights'
+import { SECOND } from '../../lib/time'
+import { prepareRoom } from '../../ui/room/room'
+import { keep, recall } from '../../ui/storage'
 import { invitations } from './data'
+import { showCard } from './incoming'
 import { now } from './now'
 import { isAlone } from './rules'
 
@@ -22,7 +26,6 @@ export async function lookForCalls(): Promise<void> {
 export async function ringIfCalled(): Promise<void> {
   const [first = null] = await invitations()
   if (isTaken() || (!first && !now.card)) return
-  const { showCard } = await import('./incoming')
   showCard(first)
 }
 
@@ -31,10 +34,23 @@ export const lookAgain = (since = Date.now()): Promise<unknown> =>
   lookForCalls().catch(() => Date.now() - since < RINGS && setTimeout(lookAgain, 2500, since))
 const RINGS = 45_000
 
+/**
+ * What speaks once somebody answers is large, and a release may take it off the server while the page is open. Who takes
+ * part in calls has it ahead, once for each release; the browser keeps it.
+ */
+async function fetchAhead(): Promise<void> {
+  if (!wasTold('call') || recall(FETCHED) === import.meta.url) return
+  const isHere = await import('./calls').then(prepareRoom, () => false)
+  if (isHere) keep(FETCHED, import.meta.url)
+}
+const FETCHED = 'tavro-calls-fetched'
+
 export default {
   everywhere() {
+    if (ending || !profileComplete()) return
     // A page in the background rings as well.
-    if (!ending && profileComplete()) ending = whenTold('call', lookForCalls, 2500, { inBackground: true })
+    ending = whenTold('call', lookForCalls, 2500, { inBackground: true })
+    setTimeout(fetchAhead, 20 * SECOND)
   },
   signedOut() {
     ending?.()

@@ -1,0 +1,71 @@
+import { rmSync } from 'node:fs'
+import { ask, befriend } from '../support/friends.ts'
+import { nextRelease, openHost } from '../support/host.ts'
+import { expect, test } from '../support/town.ts'
+import { workerReady } from '../support/worker.ts'
+
+test.use({ serviceWorkers: 'allow' })
+
+const built = () => process.env.BUILT_SITE!
+let next: string
+test.beforeAll(() => {
+  next = nextRelease(built())
+})
+test.afterAll(() => rmSync(next, { recursive: true }))
+
+for (const missing of [404, 'the page'] as const) {
+  test(`a new release reaches open pages, where the host answers for missing files with ${missing}`, async ({
+    town,
+    page,
+    memberPage,
+    faults,
+  }) => {
+    faults.expect(/status of 404|MIME type|Failed to fetch|module script/)
+    const host = await openHost(town, missing)
+    host.put(built())
+    const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+    const chat = await befriend(town, ada, bola)
+    const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
+    const greeting = (name: string) => ({ name: `Ẹ káàbọ̀, ${name}` })
+    for (const [open, name] of [
+      [adas, 'Ada'],
+      [bolas, 'Bola'],
+    ] as const) {
+      await open.goto(host.url)
+      await expect(open.getByRole('heading', greeting(name))).toBeVisible()
+      await workerReady(open)
+      await open.waitForFunction(() => window.TavroSearch)
+    }
+    await bolas.getByRole('button', { name: 'Share a post' }).click()
+    await bolas.locator('#post-body').fill('Half a story')
+    const codeOf = (open: typeof page) => open.locator('script[type=module]').first().getAttribute('src')
+    const old = await codeOf(adas)
+
+    // The page was copied before its code.
+    host.loseCode()
+    host.put(next, /html$|sw\.js$/)
+    await page.goto(host.url)
+    await expect(page.getByText('A new version may just be on its way.')).toBeVisible()
+    await adas.reload()
+    await expect(adas.getByRole('heading', greeting('Ada'))).toBeVisible()
+    expect(await codeOf(adas)).toBe(old)
+
+    host.put(next)
+    await page.getByRole('link', { name: 'Try again' }).click()
+    await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+
+    // It rings in the old page; what answers comes with the new one.
+    await ask(town, bola, 'tav_call_start($1)', chat)
+    await adas.getByRole('button', { name: 'Answer call' }).click()
+    await expect(adas.getByRole('dialog', { name: 'Private video call' })).toBeVisible()
+    expect(await codeOf(adas)).not.toBe(old)
+
+    // Whoever is writing decides when.
+    await bolas.evaluate(() => window.TavroReferral!.open())
+    await bolas.getByRole('button', { name: 'Reload' }).click()
+    await expect(bolas.getByText('You have a draft.')).toBeVisible()
+    expect(await codeOf(bolas)).not.toBe(old)
+    for (const open of [page, adas, bolas]) await open.close()
+    host.close()
+  })
+}
