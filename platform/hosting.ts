@@ -1,10 +1,10 @@
-import { forever, securityHeaders, types } from './site.ts'
+import { forever, type Services, securityHeaders, types } from './site.ts'
 
 /**
  * What web servers need to know to answer as this town does: what the page may load, how long a browser keeps what, and
  * that everything has been packed already. One file for each kind of server, by its path.
  */
-export function hostingFiles(services: { backendUrl: string; roomUrl?: string }): Record<string, string> {
+export function hostingFiles(services: Services): Record<string, string> {
   const headers = Object.entries(securityHeaders(services))
   return {
     'hosting/nginx.conf': nginx(headers),

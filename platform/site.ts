@@ -7,13 +7,19 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
 /** The address and key by which the page finds its backend. */
-interface Backend {
-  backendUrl: string
+interface Backend extends Services {
   anonKey: string
   /** Public half of the key pair for web pushes. */
   pushKey?: string
+}
+
+/** What the page talks to. */
+export interface Services {
+  backendUrl: string
   /** Where calls and classes lie, unless it is the backend itself. */
   roomUrl?: string
+  /** Where large files go, unless it is the backend itself. */
+  storageUrl?: string
 }
 
 const root = resolve(import.meta.dirname, '..')
@@ -103,10 +109,10 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
  * but in files; the unbuilt page also gets its styles from scripts.
  */
 export function securityHeaders(
-  { backendUrl, roomUrl = backendUrl }: Pick<Backend, 'backendUrl' | 'roomUrl'>,
+  { backendUrl, roomUrl = backendUrl, storageUrl = backendUrl }: Services,
   page: 'built' | 'unbuilt' = 'built',
 ): Record<string, string> {
-  const services = [...new Set([backendUrl, roomUrl].map(everyWayTo))].join(' ')
+  const services = [...new Set([backendUrl, roomUrl, storageUrl].map(everyWayTo))].join(' ')
   const captcha = 'https://challenges.cloudflare.com'
   const policy: Record<string, string> = {
     'default-src': "'none'",
@@ -204,7 +210,12 @@ async function pack(path: string) {
 function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: Backend) {
   const file = join(root, 'site/public/config.js')
   const settings = existsSync(file) ? readFileSync(file, 'utf8') : ''
-  const here = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey, vapidPublicKey: pushKey })
+  const here = JSON.stringify({
+    supabaseUrl: backendUrl,
+    storageUrl: '',
+    supabaseAnonKey: anonKey,
+    vapidPublicKey: pushKey,
+  })
   response.writeHead(200, { 'content-type': types['.js'], 'cache-control': 'no-store' })
   response.end(`${settings}\nwindow.FORUM_CONFIG = Object.assign(window.FORUM_CONFIG || {}, ${here})\n`)
 }

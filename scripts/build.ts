@@ -9,7 +9,12 @@ const root = resolve(import.meta.dirname, '..')
 await buildSite()
 const backendUrl = hostedBackend(root)
 if (backendUrl) {
-  const files = hostingFiles({ backendUrl, roomUrl: deploymentSettings(root).roomUrl || undefined })
+  const { roomUrl, storageUrl } = deploymentSettings(root)
+  const files = hostingFiles({
+    backendUrl,
+    roomUrl: roomUrl || undefined,
+    storageUrl: storageUrl || undefined,
+  })
   await mkdir('hosting', { recursive: true })
   await Promise.all(Object.entries(files).map(([path, text]) => writeFile(path, text)))
   console.log(`The page is in dist/. For its web server there are: ${Object.keys(files).join(', ')}.`)

@@ -8,7 +8,7 @@ export function fileAnswer(
   request: Request,
   expires?: Date,
 ): Response {
-  const { size, mimetype, cacheControl, eTag } = object.metadata
+  const { size, mimetype = 'application/octet-stream', cacheControl, eTag } = object.metadata
   const download = new URL(request.url).searchParams.get('download')
   const headers = new Headers({
     // A page served from here would act in the name of the backend's address.

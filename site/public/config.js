@@ -4,6 +4,8 @@ window.FORUM_CONFIG = {
   // Address and public key (sb_publishable_…) of the hosted backend project.
   supabaseUrl: 'https://YOUR-PROJECT.supabase.co',
   supabaseAnonKey: '',
+  // Where large files go: the project's own storage address, https://YOUR-PROJECT.storage.supabase.co.
+  storageUrl: '',
   // Address of the service for calls and classes (wss://…).
   roomUrl: '',
   // Where members write about their data; empty: the page names the moderators.

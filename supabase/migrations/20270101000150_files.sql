@@ -12,7 +12,8 @@ declare
 begin
   perform app.keep_pace('files', 100, '1 minute', 1, owner);
   perform app.keep_pace('files', 1000, '1 day', 1, owner);
-  perform app.keep_pace('kilobytes', 500000, '1 minute', kilobytes, owner);
+  -- A film of the largest size, and its picture after it.
+  perform app.keep_pace('kilobytes', 600000, '1 minute', kilobytes, owner);
   perform app.keep_pace('kilobytes', 5000000, '1 day', kilobytes, owner);
   return null;
 exception when raise_exception then

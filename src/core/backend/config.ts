@@ -2,6 +2,8 @@
 export interface ForumConfig {
   supabaseUrl?: string
   supabaseAnonKey?: string
+  /** Where large files go, around the backend's common door; empty: the backend itself. The security policy names it too. */
+  storageUrl?: string
   /** Where calls and classes lie, which the page's security policy has to name. */
   roomUrl?: string
   /** Contact for data requests; empty: members are sent to a moderator. */

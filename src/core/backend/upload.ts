@@ -44,19 +44,19 @@ export async function uploadFile(
     signal?.addEventListener('abort', () => request.abort())
     request.send(form)
   }).catch(async (error) => {
-    throw error === NO_RIGHT ? new Refusal(await restriction()) : error
+    throw error === NO_RIGHT
+      ? new Refusal((await restriction()) ?? 'Your account may not add this file here.')
+      : error
   })
 }
 
 const NO_RIGHT = new Error('The storage may not take this file from the member.')
 
 /** The storage does not say why somebody may not add a file; the member's own limits may hold the reason. */
-async function restriction(): Promise<string> {
+export async function restriction(): Promise<string | undefined> {
   const { data } = await state.sb!.rpc('tav_member_limits_self')
   const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
-  return blocked?.includes('media')
-    ? `Your account is restricted: ${reason}`
-    : 'Your account may not add this file here.'
+  return blocked?.includes('media') ? `Your account is restricted: ${reason}` : undefined
 }
 
 /** What the database says in a sentence comes through the storage as it is; the storage's own words are none. */
