@@ -24,7 +24,8 @@ create table app.member_groups (
   -- Who made it. Nobody runs it any more when the account is gone.
   owner_id    uuid references auth.users on delete set null,
   -- All can read, nobody can send.
-  closed      boolean not null default false
+  closed      boolean not null default false,
+  changed_at  timestamptz not null default clock_timestamp()
 );
 create index on app.member_groups (room) where room is not null;
 create index on app.member_groups (owner_id);
@@ -50,9 +51,25 @@ create table app.chat_places (
   -- The latest message that had come when the member last looked.
   seen_at   timestamptz,
   typing_at timestamptz,
+  -- Whatever the list of conversations shows of it.
+  changed_at timestamptz not null default clock_timestamp(),
   primary key (chat_id, member_id)
 );
 create index on app.chat_places (member_id);
+
+create function app.note_change() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  new.changed_at := clock_timestamp();
+  return new;
+end $$;
+create trigger note_change before update on app.member_groups
+  for each row execute function app.note_change();
+create trigger note_change before update on app.chat_places
+  for each row when (
+    (old.status, old.since, old.blocked, old.muted, old.archived, old.seen_at)
+    is distinct from (new.status, new.since, new.blocked, new.muted, new.archived, new.seen_at)
+  ) execute function app.note_change();
 
 -- A file gets its place in the bucket first, then arrives there, and is used by one message in the end.
 create table app.chat_files (
@@ -177,7 +194,8 @@ end $$;
 
 -- What members hear of it -----------------------------------------------------------------------------------
 
--- Topics: `chat` for the list of conversations, `talk` for the one that is open, `groups` for groups and invitations.
+-- Topics: `chat` for the list of conversations, `seen` when the member has read one, `talk` for the one that is open,
+-- `groups` for groups and invitations.
 create function app.tell_topics(p_members uuid[], variadic p_topics text[]) returns void
 language sql security definer set search_path = app, pg_temp as $$
   select app.tell(p_members, topic) from unnest(p_topics) topic
@@ -210,7 +228,8 @@ create trigger forget_chat_notices after delete on app.chat_places
 
 -- The list of conversations ---------------------------------------------------------------------------------
 
-create function public.tav_chat_list() returns jsonb
+-- All, or those of which something has changed since a time.
+create function app.chat_rows(p_since timestamptz default null) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.chat_member();
@@ -260,10 +279,25 @@ begin
       where message.chat_id = chat.id and message.removed_at is null
       order by message.created_at desc, message.id limit 1
     ) latest on true
-    where mine.member_id = me
+    where mine.member_id = me and (p_since is null or p_since < greatest(
+      chat.changed_at, mine.changed_at, theirs.changed_at, own_group.changed_at, peer.changed_at))
   );
 end $$;
-grant execute on function public.tav_chat_list to authenticated;
+
+create function public.tav_chat_list() returns jsonb
+language sql stable security definer set search_path = app, pg_temp as $$ select app.chat_rows() $$;
+
+-- What open pages ask again and again: the conversations that have changed since the `mark` of an earlier answer. A page
+-- that then holds another number of them than `count` asks for all. What was still being written while the answer was made
+-- may bear an earlier time: the mark lies a minute back.
+create function public.tav_chat_news(p_since timestamptz default null) returns jsonb
+language sql stable security definer set search_path = app, pg_temp as $$
+  select jsonb_build_object(
+    'mark', now() - interval '1 minute',
+    'threads', app.chat_rows(p_since),
+    'count', (select count(*) from chat_places where member_id = auth.uid()))
+$$;
+grant execute on function public.tav_chat_list, public.tav_chat_news to authenticated;
 
 -- The name of a group's voice call. No community room is called so.
 create function app.group_slug(p_group uuid) returns text
@@ -345,7 +379,7 @@ begin
   end if;
   if place.seen_at is distinct from latest then
     -- The member's other open pages count anew.
-    perform app.tell(array[me], 'chat');
+    perform app.tell(array[me], 'seen');
   end if;
   -- The ticks turn with the first who has seen the message, beside its author.
   if types or place.typing_at is not null

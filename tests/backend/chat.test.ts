@@ -60,6 +60,31 @@ const sendFile = async (id: string, chat: string, message: string) => {
   return slot
 }
 
+test('of the conversations only those come again that have changed', async () => {
+  const { ada, bola, chat } = await friends()
+  const other = await ask(ada, `tav_chat_direct_action('request', $1)`, await someone())
+  const changed = async (id: string, change: () => Promise<unknown>) => {
+    const [{ now }] = (await town.sql<{ now: string }>('select clock_timestamp()::text as now')) as [
+      { now: string },
+    ]
+    await change()
+    const news = await ask<{ threads: Row[]; count: number }>(id, 'tav_chat_news($1)', now)
+    return [news.threads.map((row) => row.id), news.count]
+  }
+  expect(await changed(ada, async () => {})).toEqual([[], 2])
+  expect(await changed(ada, () => ask(bola, `tav_chat_send('direct', $1, 'Good morning')`, chat))).toEqual([
+    [chat],
+    2,
+  ])
+  expect(await changed(ada, () => ask(ada, `tav_chat_seen('direct', $1)`, chat))).toEqual([[chat], 2])
+  expect(await changed(ada, () => ask(ada, `tav_chat_preference('direct', $1, true, false)`, other))).toEqual(
+    [[other], 2],
+  )
+  expect(
+    await changed(ada, () => town.sql('delete from app.chat_places where chat_id = $1', [other])),
+  ).toEqual([[], 1])
+})
+
 describe('who may do what', () => {
   const [group, message, picture, direct] = [uuid(1), uuid(2), uuid(3), uuid(4)]
   let people: Record<string, Caller>

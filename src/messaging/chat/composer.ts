@@ -7,7 +7,6 @@ import { dropFile, sent, textOf } from './draft'
 import { type Chosen, chat, type Talk } from './record'
 import { keyOf, MOST_BYTES, typeOf } from './rules'
 import { readTalk, redrawTalk } from './talk'
-import { loadThreads } from './threads'
 import { canRecord, startNote } from './voice'
 
 // What the member writes, chooses and records, and how it leaves.
@@ -33,7 +32,6 @@ export async function sendNow(talk: Talk): Promise<void> {
   }
   const isSent = !talk.status && !stop.signal.aborted
   talk.sending = null
-  void loadThreads()
   if (chat.talk !== talk) return dropFile(talk)
   // Whoever sent in vain learns it now, not after the next answer of a slow line.
   if (!isSent) redrawTalk()

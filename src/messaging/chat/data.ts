@@ -8,7 +8,9 @@ const BUCKET = 'tavro-chat'
 export type Place = Pick<Thread, 'scope' | 'id'>
 const at = ({ scope, id }: Place) => ({ s: scope, t: id })
 
-export const readThreads = () => call<Thread[]>('tav_chat_list')
+/** The member's conversations; with the mark of an earlier answer only those that have changed since. */
+export const readThreads = (since?: string) =>
+  call<{ mark: string; threads: Thread[]; count: number }>('tav_chat_news', { p_since: since })
 
 /** The messages; with the mark of an earlier answer only what has come or changed since. */
 export const readMessages = (thread: Place, since?: string) =>

@@ -54,6 +54,10 @@ export interface Opened {
 
 const fresh = () => ({
   threads: [] as Thread[],
+  /** Names this state of the list, to ask for what changed after it. */
+  mark: undefined as string | undefined,
+  /** When this page last told that the member has read something. */
+  readAt: 0,
   /** The list has come for this member. */
   loaded: false,
   /** Why it has not. */

@@ -70,6 +70,12 @@ export function listed(threads: Thread[], filter: Filter, search: string, pins: 
   return threads.filter(fits).sort((a, b) => rank(b) - rank(a) || ms(b.last_at) - ms(a.last_at))
 }
 
+/** The list with what has changed in it. */
+export function withChanged(known: Thread[], changed: Thread[]): Thread[] {
+  const now = new Map([...known, ...changed].map((thread) => [keyOf(thread), thread]))
+  return [...now.values()].sort((a, b) => ms(b.last_at) - ms(a.last_at))
+}
+
 /** What is new, as the header counts it. */
 export const unreadTotal = (threads: Thread[]) =>
   threads

@@ -10,7 +10,7 @@ import { answerRequest, markSeen, readMessages } from './data'
 import { dropFile, settleUnsure } from './draft'
 import { chat, letGo, newTalk, type Talk } from './record'
 import { keyOf, type Snapshot, type Thread, withNews } from './rules'
-import { loadThreads } from './threads'
+import { loadThreads, noteRead } from './threads'
 
 // The open conversation. What begins here holds on to its own record: an answer that comes when another one is open, or
 // another member is here, finds that its record is no longer `chat.talk`.
@@ -119,7 +119,7 @@ const seen = new WeakMap<Talk, string>()
 async function tellSeen(talk: Talk): Promise<void> {
   const news = newsIn(talk)
   if (document.hidden || state.view !== 'chat' || seen.get(talk) === news) return
-  talk.thread.unread = 0
+  noteRead(keyOf(talk.thread))
   await markSeen(talk.thread, isTyping())
   seen.set(talk, news)
 }

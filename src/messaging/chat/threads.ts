@@ -5,11 +5,12 @@ import { drawMenus } from '../../core/page/menu'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
+import { SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'
 import { TavroNotify } from '../notify'
 import { readThreads } from './data'
 import { chat } from './record'
-import { keyOf, newsOf, type Thread } from './rules'
+import { keyOf, newsOf, type Thread, withChanged } from './rules'
 
 // The member's conversations, kept current on every page of the site.
 
@@ -17,7 +18,17 @@ let ending: (() => void) | null = null
 
 /** Begins as soon as the member has a complete profile; called again and again. */
 export function followThreads(): void {
-  if (!ending && profileComplete()) ending = whenTold('chat', loadThreads, 9000)
+  if (ending || !profileComplete()) return
+  const endings = [
+    whenTold('chat', loadThreads, 9000),
+    // On another device or page: this one knows what was read here.
+    whenTold('seen', () => Date.now() - chat.readAt > 3 * SECOND && loadThreads(), 9000, {
+      asksFirst: false,
+    }),
+  ]
+  ending = () => {
+    for (const end of endings) end()
+  }
 }
 
 export function stopFollowing(): void {
@@ -29,8 +40,16 @@ export function stopFollowing(): void {
 export const loadThreads = merged(async () => {
   const me = uid()
   try {
-    const threads = await readThreads()
-    if (me === uid()) take(threads)
+    let known = chat.threads
+    let news = await readThreads(chat.mark)
+    // The member has left a group, or an account is gone: the whole list tells which.
+    if (withChanged(known, news.threads).length !== news.count) {
+      known = []
+      news = await readThreads()
+    }
+    if (me !== uid()) return
+    chat.mark = news.mark
+    take(withChanged(known, news.threads))
   } catch (error) {
     if (me !== uid()) return
     chat.failure = explain(error)
@@ -38,6 +57,14 @@ export const loadThreads = merged(async () => {
     renderPlace()
   }
 })
+
+/** The member has read a conversation on this page: its number and its card go at once. */
+export function noteRead(key: string): void {
+  chat.readAt = Date.now()
+  for (const thread of chat.threads) if (keyOf(thread) === key) thread.unread = 0
+  TavroNotify.hide(`tc-${key}`)
+  drawMenus()
+}
 
 function take(threads: Thread[]): void {
   const before = chat.threads
