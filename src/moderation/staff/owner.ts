@@ -10,6 +10,7 @@ import { state } from '../../core/state'
 import { attributes } from '../../ui/attributes'
 import { during } from '../../ui/during'
 import { choice, tick } from '../../ui/field'
+import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
 import { control, type Found, type FullRole } from './data'
 import { type Area, reload, say } from './desk'
@@ -84,8 +85,12 @@ const buttonsOf = (group: string) =>
     .filter(({ facts }) => facts[0] === group)
     .map(
       ({ facts, control }) =>
-        html`<button class="btn small" type="button" ${attributes(control)}>${facts[2]}</button>`,
+        html`<button class="btn small" type="button" ${attributes(control)}>${labelled(facts[2])}</button>`,
     )
+
+/** Few phones have a letter for the wide plus. */
+const labelled = (label: string) =>
+  label.startsWith('＋') ? html`<span class="sr">＋</span>${icon('plus')}${label.slice(1)}` : label
 
 // ---- Ways into other features
 
