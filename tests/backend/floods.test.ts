@@ -84,7 +84,7 @@ test.each(floods)('%s', async (_, statement, times, refusal) => {
 })
 
 test.each([
-  ['1 GB of clips in eleven seconds', 10, 50_000_000, '1 minute'],
+  ['1 GB of clips in eleven seconds', 12, 50_000_000, '1 minute'],
   ['a hundred clips in a day', 100, 50_000_000, '1 day'],
   ['a thousand small files in a day', 1000, 10, '1 day'],
 ])('%s are more than a member may store, whatever the bucket', async (_, files, size, within) => {
