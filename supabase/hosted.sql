@@ -41,6 +41,8 @@ create or replace trigger start_sender after insert on app.mail_outbox referenci
   for each statement execute function app.start_sender('tavro-mail');
 create or replace trigger start_sender after insert on app.push_outbox referencing new table as arrived
   for each statement execute function app.start_sender('tavro-push');
+create or replace trigger start_sender after insert on app.push_calls referencing new table as arrived
+  for each statement execute function app.start_sender('tavro-push');
 create or replace trigger start_sender after insert on app.room_orders referencing new table as arrived
   for each statement execute function app.start_sender('tavro-rooms');
 
@@ -64,6 +66,7 @@ from (values
   ('monthly-winners', '5 23 * * *', 'job_monthly_winners'),
   ('flag-points', '30 23 * * *', 'job_flag_points'),
   ('forget-bank-details', '45 23 * * *', 'job_forget_bank_details'),
-  ('referral-week', '0 23 * * *', 'job_referral_week')
+  ('referral-week', '0 23 * * *', 'job_referral_week'),
+  ('forget-notices', '15 0 * * *', 'job_forget_notices')
 ) as jobs (name, schedule, job)
 where to_regproc('app.' || job) is not null;

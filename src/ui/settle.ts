@@ -1,8 +1,8 @@
 /** After so many ms even a steady stream of hints cannot postpone the work. */
 const AT_MOST = 2000
 
-/** Collects hints and acts once they pause: `wait` ms after the last one. */
-export function settle(work: () => void, wait: number) {
+/** Collects hints and acts once they pause: `wait` ms after the last one, and `atMost` after the first. */
+export function settle(work: () => void, wait: number, atMost = AT_MOST) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let first = 0
   return () => {
@@ -14,7 +14,7 @@ export function settle(work: () => void, wait: number) {
         timer = undefined
         work()
       },
-      Math.max(0, Math.min(wait, first + AT_MOST - now)),
+      Math.max(0, Math.min(wait, first + atMost - now)),
     )
   }
 }

@@ -11,8 +11,9 @@ create index on public.threads (created_at desc) where title like '[%';
 
 -- How many likes and comments posts have, as {post: count}; without a line for none.
 create function public.tav_counts(p_posts uuid[]) returns jsonb
-language sql stable set search_path = public, pg_temp as $$
-  select jsonb_build_object(
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  return jsonb_build_object(
     'likes', (
       select coalesce(jsonb_object_agg(thread_id, total), '{}')
       from (select thread_id, count(*) as total from likes where thread_id = any (p_posts) group by 1) liked
@@ -21,51 +22,57 @@ language sql stable set search_path = public, pg_temp as $$
       select coalesce(jsonb_object_agg(thread_id, total), '{}')
       from (select thread_id, count(*) as total from replies where thread_id = any (p_posts) group by 1) answered
     )
-  )
-$$;
+  );
+end $$;
 grant execute on function public.tav_counts to anon, authenticated;
 
 -- Posts with everything that a card shows of them. Those that are gone, or that the caller may not read, are missing.
 create function public.tav_cards(p_posts uuid[]) returns jsonb
-language sql stable set search_path = public, pg_temp as $$
-  with posts as materialized (
-    select * from threads where id = any (p_posts[1:1000])
-  )
-  select tav_counts(array(select id from posts)) || jsonb_build_object(
-    'posts', (select coalesce(jsonb_agg(to_jsonb(posts)), '[]') from posts),
-    'people', (
-      select coalesce(jsonb_agg(to_jsonb(p)), '[]') from profiles p
-      where p.id in (select author_id from posts union all select auth.uid())
-    ),
-    'liked', (
-      select coalesce(jsonb_agg(liked), '[]') from app.liked_by_me(array(select id from posts)) liked
-    ),
-    'reposted', (
-      select coalesce(jsonb_agg(thread_id), '[]') from tav_post_reposts
-      where user_id = auth.uid() and thread_id in (select id from posts)
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  return (
+    with posts as materialized (
+      select * from threads where id = any (p_posts[1:1000])
     )
-  )
-$$;
+    select tav_counts(array(select id from posts)) || jsonb_build_object(
+      'posts', (select coalesce(jsonb_agg(to_jsonb(posts)), '[]') from posts),
+      'people', (
+        select coalesce(jsonb_agg(to_jsonb(p)), '[]') from profiles p
+        where p.id in (select author_id from posts union all select auth.uid())
+      ),
+      'liked', (
+        select coalesce(jsonb_agg(liked), '[]') from app.liked_by_me(array(select id from posts)) liked
+      ),
+      'reposted', (
+        select coalesce(jsonb_agg(thread_id), '[]') from tav_post_reposts
+        where user_id = auth.uid() and thread_id in (select id from posts)
+      )
+    )
+  );
+end $$;
 grant execute on function public.tav_cards to anon, authenticated;
 
 -- What was said about a post last, oldest first, with the comments that were answered and the people; and how many
 -- comments came before.
 create function public.tav_comments(p_post uuid, p_most int default 100) returns jsonb
-language sql stable set search_path = public, pg_temp as $$
-  with latest as materialized (
-    select * from replies where thread_id = p_post order by created_at desc, id desc limit p_most
-  ),
-  comments as materialized (
-    select * from latest union select * from replies where id in (select parent_id from latest)
-  )
-  select jsonb_build_object(
-    'comments', (select coalesce(jsonb_agg(to_jsonb(comments) order by created_at, id), '[]') from comments),
-    'earlier', (select count(*) from replies where thread_id = p_post) - (select count(*) from comments),
-    'people', (
-      select coalesce(jsonb_agg(to_jsonb(p)), '[]') from profiles p where p.id in (select author_id from comments)
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  return (
+    with latest as materialized (
+      select * from replies where thread_id = p_post order by created_at desc, id desc limit p_most
+    ),
+    comments as materialized (
+      select * from latest union select * from replies where id in (select parent_id from latest)
     )
-  )
-$$;
+    select jsonb_build_object(
+      'comments', (select coalesce(jsonb_agg(to_jsonb(comments) order by created_at, id), '[]') from comments),
+      'earlier', (select count(*) from replies where thread_id = p_post) - (select count(*) from comments),
+      'people', (
+        select coalesce(jsonb_agg(to_jsonb(p)), '[]') from profiles p where p.id in (select author_id from comments)
+      )
+    )
+  );
+end $$;
 grant execute on function public.tav_comments to anon, authenticated;
 
 -- Daily Updates leave the current lists after thirty days.
@@ -82,25 +89,28 @@ language sql stable as $$ select null::uuid where false $$;
 -- The home board: what is newest, and the newest reposts. With it, anew, the posts that the page holds already. Who has
 -- not registered reads no Daily Updates, and gets the newest of the others.
 create function public.tav_board(p_held uuid[] default '{}') returns jsonb
-language sql stable set search_path = public, pg_temp as $$
-  with newest as (
-    select id from threads t where app.archived_at(t) > now() order by pinned desc, created_at desc, id desc limit 20
-  ),
-  for_visitors as (
-    select id from threads
-    where category <> 'discussion' and not exists (select from profiles where id = auth.uid())
-    order by pinned desc, created_at desc, id desc limit 20
-  ),
-  passed_on as (
-    select r.id, r.user_id, r.thread_id, r.created_at
-    from tav_post_reposts r join threads t on t.id = r.thread_id and t.status = 'visible'
-    order by r.created_at desc limit 20
-  )
-  select tav_cards(array(select id from newest union select id from for_visitors union select thread_id from passed_on union select unnest(p_held)))
-    || jsonb_build_object(
-      'reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on),
-      'badge_holders', (select coalesce(jsonb_agg(holder), '[]') from badge_holders() holder))
-$$;
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  return (
+    with newest as (
+      select id from threads t where app.archived_at(t) > now() order by pinned desc, created_at desc, id desc limit 20
+    ),
+    for_visitors as (
+      select id from threads
+      where category <> 'discussion' and not exists (select from profiles where id = auth.uid())
+      order by pinned desc, created_at desc, id desc limit 20
+    ),
+    passed_on as (
+      select r.id, r.user_id, r.thread_id, r.created_at
+      from tav_post_reposts r join threads t on t.id = r.thread_id and t.status = 'visible'
+      order by r.created_at desc limit 20
+    )
+    select tav_cards(array(select id from newest union select id from for_visitors union select thread_id from passed_on union select unnest(p_held)))
+      || jsonb_build_object(
+        'reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on),
+        'badge_holders', (select coalesce(jsonb_agg(holder), '[]') from badge_holders() holder))
+  );
+end $$;
 grant execute on function public.tav_board to anon, authenticated;
 
 
@@ -411,7 +421,8 @@ end $$;
 create trigger tally_comment after insert or delete or update of status on public.replies
   for each row execute function app.tally_comment();
 
--- The posts of a list, in no order. A text is looked for as it is typed, accents and all.
+-- The posts of a list, in no order. A text is looked for as it is typed, accents and all: in the current ones one by one,
+-- and in the town's whole past by the index, which knows nothing shorter than three letters.
 create function app.listed(p_sort text, p_category text, p_text text) returns setof app.standings
 language sql stable as $$
   select s.* from app.standings s join public.threads t on t.id = s.post_id
@@ -420,7 +431,8 @@ language sql stable as $$
     and (p_category = 'all' or category = p_category)
     and (category <> 'discussion' or (select app.is_registered(auth.uid())))
     and (p_text = '' or (
-      id in (select app.posts_with(p_text)) and position(lower(left(p_text, 200)) in lower(title || ' ' || body)) > 0
+      (p_sort <> 'archive' or char_length(p_text) < 3 or id in (select app.posts_with(p_text)))
+      and position(lower(left(p_text, 200)) in lower(title || ' ' || body)) > 0
     ))
     and (p_sort <> 'unanswered' or s.comments = 0)
 $$;

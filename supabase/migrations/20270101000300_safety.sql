@@ -233,21 +233,24 @@ language sql stable as $$ select null::uuid, null::date where false $$;
 -- What members earned by taking part, from the first day to the last, both included. Saying the same again
 -- counts once; what was taken down counts nothing, and so does liking or answering oneself.
 create function app.points(p_from date, p_to date) returns table (member uuid, points int)
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  with span as (
-    select p_from::timestamp at time zone 'Africa/Lagos' as first, (p_to + 1)::timestamp at time zone 'Africa/Lagos' as past
-  ),
-  worth (what, each, most_a_day) as (values ('post', 5, 3), ('comment', 2, 10), ('like', 1, 10)),
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+#variable_conflict use_column
+declare
+  first timestamptz := p_from::timestamp at time zone 'Africa/Lagos';
+  past timestamptz := (p_to + 1)::timestamp at time zone 'Africa/Lagos';
+begin
+  return query
+  with worth (what, each, most_a_day) as (values ('post', 5, 3), ('comment', 2, 10), ('like', 1, 10)),
   done (member, what, at) as (
-    select author_id, 'post', min(created_at) from threads, span
+    select author_id, 'post', min(created_at) from threads
     where created_at >= first and created_at < past and status = 'visible' and category = 'discussion'
     group by author_id, title, body, images
     union all
-    select r.author_id, 'comment', min(r.created_at) from span, replies r join threads t on t.id = r.thread_id
+    select r.author_id, 'comment', min(r.created_at) from replies r join threads t on t.id = r.thread_id
     where r.created_at >= first and r.created_at < past and r.status = 'visible' and t.author_id <> r.author_id
     group by r.author_id, r.body, r.images
     union all
-    select l.user_id, 'like', l.created_at from span, likes l join threads t on t.id = l.thread_id
+    select l.user_id, 'like', l.created_at from likes l join threads t on t.id = l.thread_id
     where l.created_at >= first and l.created_at < past and t.author_id <> l.user_id
   ),
   days (member, day, what, times) as (
@@ -261,8 +264,8 @@ language sql stable security definer set search_path = public, app, pg_temp as $
       select member, day from days union select member, day from app.chat_days(p_from, p_to)
     ) active
   )
-  select member, sum(points)::int from earned group by member
-$$;
+  select member, sum(points)::int from earned group by member;
+end $$;
 
 -- Ọmọ Tavro of the month. The key names a member, and so does the page: the badge is public.
 create table public.badges (

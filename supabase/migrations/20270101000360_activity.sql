@@ -11,10 +11,13 @@ language sql stable as $$ select null::uuid, null::uuid, null, null, null::times
 create function app.epoch_ms(p_at timestamptz) returns bigint
 language sql stable as $$ select (extract(epoch from p_at) * 1000)::bigint $$;
 
--- Everything that counts since then: who did it, when, and for comments and likes the post.
+-- Everything that counts since then: who did it, when, and for comments and likes the post. Planned for the time asked
+-- for: else the database takes it for a third of the past, and reads all of it.
 create function app.done_since(p_since timestamptz)
 returns table (kind text, member uuid, at timestamptz, post uuid)
-language sql stable security definer set search_path = public, app, pg_temp as $$
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+begin
+  return query
   select 'members', id, created_at, null::uuid from profiles where created_at >= p_since
   union all select 'posts', author_id, created_at, id from threads where created_at >= p_since
   union all select 'comments', author_id, created_at, thread_id from replies where created_at >= p_since
@@ -22,12 +25,14 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   union all select 'chat', author_id, created_at, null from app.chat_sent(p_since)
   union all select 'live', host_id, started_at, null from app.classes_started(p_since)
   union all select 'reports', reporter_id, created_at, null from reports where created_at >= p_since
-  union all select 'mods', actor_id, created_at, null from mod_log where created_at >= p_since
-$$;
+  union all select 'mods', actor_id, created_at, null from mod_log where created_at >= p_since;
+end $$;
 
 -- One line of the stream each; what somebody does many times a day is one line a day.
 create function app.events_of(p_days timestamptz[]) returns setof jsonb
-language sql stable security definer set search_path = public, app, pg_temp as $$
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+begin
+  return query
   select jsonb_strip_nulls(jsonb_build_object('kind', 'members', 'at', app.epoch_ms(created_at), 'by', id, 'area', nullif(area, '')))
   from profiles where created_at >= p_days[1]
   union all
@@ -62,12 +67,12 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select jsonb_strip_nulls(jsonb_build_object(
     'kind', 'mods', 'at', app.epoch_ms(created_at), 'by', actor_id, 'action', action, 'target', target_user,
     'text', nullif(details, '')))
-  from mod_log where created_at >= p_days[1]
-$$;
+  from mod_log where created_at >= p_days[1];
+end $$;
 
 -- The page sends when each day of the period began on the reader's own clock, and when the period before it did.
 create function public.tav_activity(p_days timestamptz[], p_before timestamptz) returns jsonb
-language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
 declare
   answer jsonb;
 begin

@@ -87,9 +87,9 @@ begin
     from artisans a
     where (reviewing or a.enabled and not a.blocked)
       and (coalesce(p_trade, '') = '' or a.trade = p_trade)
-      and position(place in app.fold(a.address)) > 0
-      and position(words in app.fold(concat_ws(' ',
-        a.business_name, app.display_name(a.user_id), a.trade, a.other_work, a.description))) > 0
+      and (place = '' or position(place in app.fold(a.address)) > 0)
+      and (words = '' or position(words in app.fold(concat_ws(' ',
+        a.business_name, app.display_name(a.user_id), a.trade, a.other_work, a.description))) > 0)
     order by a.created_at desc, a.user_id
     offset greatest(0, coalesce(p_offset, 0)) limit 24
   )

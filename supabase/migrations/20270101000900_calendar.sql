@@ -133,12 +133,14 @@ create trigger check_reply before insert or update on public.town_event_rsvps
 -- How many come, and from where: of these events, or of all. Visitors too.
 create function public.town_event_counts(p_events uuid[] default null)
 returns table (event_id uuid, coming bigint, from_nigeria bigint, from_abroad bigint)
-language sql stable security definer set search_path = public, app, pg_temp as $$
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+begin
+  return query
   select r.event_id, count(*), count(*) filter (where coming_from = 'nigeria'), count(*) filter (where coming_from = 'abroad')
   from town_event_rsvps r join town_events e on e.id = r.event_id
   where e.status = 'published' and (p_events is null or r.event_id = any(p_events))
-  group by r.event_id
-$$;
+  group by r.event_id;
+end $$;
 grant execute on function public.town_event_counts to anon, authenticated;
 
 -- Open pages hear that the calendar has changed; that somebody is coming, or no longer, once a minute for all.

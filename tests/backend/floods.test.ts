@@ -155,7 +155,8 @@ const withoutPace = {
   'one row a member': `
     tav_email_prefs_set tav_email_unsubscribe tav_referral_claim tav_referral_dashboard`,
   'changes what is there, or adds to it once': `
-    tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_meeting_cancel_wait tav_record_post_view`,
+    tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_meeting_cancel_wait tav_record_post_view
+    tav_record_post_views`,
 }
 
 test('every table and function that members write with keeps to a pace', async () => {

@@ -6,7 +6,9 @@ let town: Town
 beforeAll(async () => {
   town = await openTown()
   // The devices below exist in the database alone.
-  await town.sql('alter table app.push_outbox disable trigger start_sender')
+  await town.sql(`
+    alter table app.push_outbox disable trigger start_sender;
+    alter table app.push_calls disable trigger start_sender`)
 })
 afterAll(() => town.close())
 
@@ -166,6 +168,30 @@ test('a notice of a chat is read with it, and goes when there is nothing left to
   await act(chidi, "tav_chat_direct_action('block', null, $1)", [other])
   await act(ada, "member_group_action('remove', $1, $2)", [group, { user: bola.id }])
   expect(await counts()).toEqual([0, 0, 0])
+})
+
+test('a Daily Update rings on all phones but the author’s, and its writer waits for none of them', async () => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  for (const { id } of [ada, bola]) await device(id)
+  await town.as(signedIn(ada.id), `insert into threads (title, body) values ('Rain', 'At last')`)
+  expect(await waitingPushes(bola.id)).toEqual([])
+  await town.sql('select srv_take_pushes()')
+  expect(await waitingPushes(ada.id)).toEqual([])
+  expect(await waitingPushes(bola.id)).toEqual([{ payload: expect.objectContaining({ body: 'Rain' }) }])
+})
+
+test('notices go ninety days after they were read, without a word to open pages', async () => {
+  const { id } = await town.member()
+  await town.sql(
+    `insert into member_notices (user_id, title, read_at)
+     values ($1, 'Long ago', now() - interval '91 days'), ($1, 'Lately', now()), ($1, 'Unread', null)`,
+    [id],
+  )
+  const told = () => town.sql('select topics from tav_told where member_id = $1', [id])
+  const before = await told()
+  await town.sql('select app.job_forget_notices()')
+  const left = await town.sql('select title from member_notices where user_id = $1 order by title', [id])
+  expect([left, await told()]).toEqual([[{ title: 'Lately' }, { title: 'Unread' }], before])
 })
 
 test('a talk in a community room rings for those who joined it when it begins, and for an answer', async () => {
@@ -398,7 +424,11 @@ describe('a comment', () => {
 
 describe('the senders', () => {
   beforeAll(() =>
-    town.sql('delete from push_subscriptions; alter table app.push_outbox enable trigger start_sender'),
+    town.sql(`
+      delete from push_subscriptions;
+      delete from app.push_calls;
+      alter table app.push_outbox enable trigger start_sender;
+      alter table app.push_calls enable trigger start_sender`),
   )
 
   const call = (name: string) =>

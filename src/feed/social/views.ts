@@ -1,6 +1,7 @@
 import { isMine, uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { SECOND } from '../../lib/time'
+import { MINUTE, SECOND } from '../../lib/time'
+import { settle } from '../../ui/settle'
 import { isVisible } from '../rules'
 
 /** Posts whose view this member has already been counted for, while the page lives. */
@@ -37,7 +38,7 @@ function seen(sightings: IntersectionObserverEntry[]): void {
         target,
         setTimeout(() => {
           timers.delete(target)
-          if (target.isConnected) void send(postOf(target))
+          if (target.isConnected) note(postOf(target))
         }, SECOND),
       )
     }
@@ -49,11 +50,25 @@ function counts(postId: string): boolean {
   return Boolean(uid() && post && isVisible(post) && !isMine(post.authorId) && !sent.has(postId))
 }
 
-async function send(postId: string): Promise<void> {
+/** Posts that were seen and not told of yet: whoever reads on tells of several at a time. */
+const noted = new Set<string>()
+const AT_ONCE = 5
+const sendSoon = settle(() => void send(), 10 * SECOND, MINUTE)
+
+function note(postId: string): void {
   if (!counts(postId)) return
   sent.add(postId)
-  const { error } = await state.sb!.rpc('tav_record_post_view', { p_post: postId })
-  if (error) sent.delete(postId)
+  noted.add(postId)
+  if (noted.size < AT_ONCE) sendSoon()
+  else void send()
+}
+
+async function send(): Promise<void> {
+  const posts = [...noted]
+  if (!posts.length) return
+  noted.clear()
+  const { error } = await state.sb!.rpc('tav_record_post_views', { p_posts: posts })
+  if (error) for (const post of posts) sent.delete(post)
 }
 
 function stopTimer(target: Element): void {
@@ -64,6 +79,7 @@ function stopTimer(target: Element): void {
 /** Somebody else is here, and has seen nothing yet. */
 export function forgetSightings(): void {
   sent.clear()
+  noted.clear()
   lookAgain()
 }
 
@@ -74,4 +90,7 @@ function lookAgain(): void {
   watched = new WeakSet()
   if (!document.hidden) watchPosts(document.body)
 }
-document.addEventListener('visibilitychange', lookAgain)
+document.addEventListener('visibilitychange', () => {
+  lookAgain()
+  if (document.hidden) void send()
+})
