@@ -12,6 +12,7 @@ import type { Sheets } from './sheets'
 const SHARPNESS = 1.5
 
 export async function openPdf(file: File): Promise<Sheets> {
+  const data = await file.arrayBuffer()
   const port = new Worker(scriptUrl(worker), { type: 'module' })
   // A worker whose code did not come never answers. A module that did not come fails in the same way.
   const missing = new Promise<never>((_, fail) => {
@@ -19,7 +20,7 @@ export async function openPdf(file: File): Promise<Sheets> {
   })
   try {
     const opened = getDocument({
-      data: await file.arrayBuffer(),
+      data,
       worker: PDFWorker.create({ port }),
       isEvalSupported: false,
       useWasm: false,
