@@ -178,7 +178,9 @@ export function refuseForEveryRow(script: string, path: string) {
     const found = changeOfEveryRow(text)
     if (!found) continue
     const line = script.slice(0, start + found.index).split('\n').length
-    throw new MigrationError(`${here(path)}, line ${line}: ${found.verb} requires a WHERE clause`)
+    throw new MigrationError(
+      `${here(path)}, line ${line}: ${found.verb} requires a WHERE clause\n  Hint: "where true" means every row.`,
+    )
   }
 }
 
