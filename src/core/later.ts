@@ -1,4 +1,4 @@
-import { copyMembers, renderMembers } from './account/members'
+import { copyMembers, openMembers, renderMembers } from './account/members'
 import { renderNotice } from './account/notice'
 import { closeRegister, forgetRegistration, renderRegister } from './account/registration'
 import { signOut } from './account/session'
@@ -10,7 +10,6 @@ import { openFeedback } from './page/feedback'
 import { render } from './page/frame'
 import { drawPrivacy } from './page/privacy'
 import { closeInstallHelp, install, renderInstall } from './page/shell'
-import { loadMembers } from './people/me'
 import { searchData } from './search/held'
 import { TavroSearch } from './search/search'
 import { state } from './state'
@@ -25,7 +24,7 @@ async function countMembers(): Promise<void> {
 /** What the core itself brings after the first sight of the page. */
 export default {
   draw: { privacy: drawPrivacy, rules: drawPrivacy, members: renderMembers },
-  enter: { members: () => loadMembers().then(render) },
+  enter: { members: openMembers },
   everywhere() {
     renderRegister()
     renderInstall()

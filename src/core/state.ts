@@ -45,15 +45,6 @@ export interface Person {
   changedAt: number
 }
 
-/** What only moderators read of a member. */
-interface MemberDetails {
-  fullName: string
-  phone: string
-  ageGroup: string
-  dob: string
-  quarter: string
-}
-
 export interface Suspension {
   /** Infinity when it has no end. */
   until: number
@@ -174,13 +165,7 @@ export const state = {
   badgeHolders: new Set<MemberId>(),
 
   // Moderators only.
-  members: new Map<MemberId, MemberDetails>(),
   memberCount: 0,
-  team: new Set<MemberId>(),
-  /** Who may hold live classes. */
-  hosts: new Set<MemberId>(),
-  bans: new Map<MemberId, Suspension>(),
-  allRoles: new Map<MemberId, Set<string>>(),
   /** Open reports, oldest first. */
   reports: [] as Report[],
   /** The word filter's list. */

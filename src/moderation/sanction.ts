@@ -5,8 +5,8 @@ import { explain } from '../core/backend/call'
 import { LONGEST } from '../core/backend/limits'
 import { storeRow } from '../core/backend/store-row'
 import { render } from '../core/page/frame'
-import { loadMembers } from '../core/people/me'
 import { nameOf, uid } from '../core/people/people'
+import { readRegistered } from '../core/people/register'
 import { state } from '../core/state'
 import { byId, draw, show } from '../ui/draw'
 import { toast } from '../ui/toast'
@@ -111,7 +111,7 @@ async function submit(event: Event): Promise<void> {
   closeModPanel()
   toast(isWarning ? `Warning sent to ${nameOf(action.userId)}` : `${nameOf(action.userId)} is suspended`)
   if (state.view === 'members') {
-    await loadMembers()
+    await readRegistered(action.userId)
     render()
   }
   // The log stands on the same page.

@@ -2,8 +2,8 @@ import { rowsChanged } from '../core/backend/backend'
 import { explain } from '../core/backend/call'
 import { dropPhotos } from '../core/backend/files'
 import { render } from '../core/page/frame'
-import { loadMembers } from '../core/people/me'
 import { nameOf } from '../core/people/people'
+import { readRegistered } from '../core/people/register'
 import { readAgain } from '../core/posts/forum'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
@@ -15,8 +15,8 @@ const backend = () => state.sb!
 
 const isGranted = (button: HTMLElement) => button.dataset.on === 'true'
 
-async function redrawMembers(): Promise<void> {
-  await loadMembers()
+async function redraw(member: string): Promise<void> {
+  await readRegistered(member)
   render()
 }
 
@@ -24,7 +24,7 @@ export async function liftSuspension({ dataset }: HTMLElement): Promise<void> {
   const id = dataset.id!
   const result = await backend().from('bans').delete().eq('user_id', id).select('user_id')
   if (!rowsChanged(result)) return toast(explain(result.error, 'Could not lift the suspension.'))
-  await redrawMembers()
+  await redraw(id)
   toast(`${nameOf(id)}'s suspension has been lifted`)
 }
 
@@ -60,7 +60,7 @@ export async function appointHost(button: HTMLElement): Promise<void> {
     const refusal = granted ? 'Only verified members aged 18+ can be hosts.' : 'Could not remove host.'
     return toast(explain(result.error, refusal))
   }
-  await redrawMembers()
+  await redraw(id)
   toast(`${nameOf(id)} ${granted ? 'can now schedule and host Tavro Live classes' : 'is no longer a host'}`)
 }
 
@@ -84,7 +84,7 @@ export async function giveRole(button: HTMLElement): Promise<void> {
         : 'Only moderators can be given this role, and only by an admin.'
     return toast(explain(result.error, refusal))
   }
-  await redrawMembers()
+  await redraw(id)
   toast(
     granted
       ? `${nameOf(id)} is now ${ROLES[role]}. It unlocks once they use two-step login.`
@@ -101,7 +101,7 @@ export async function appointModerator(button: HTMLElement): Promise<void> {
   if (!rowsChanged(result)) {
     return toast(`That did not work: ${explain(result.error, 'nothing was changed.')}`)
   }
-  await redrawMembers()
+  await redraw(id)
   toast(
     granted
       ? `${nameOf(id)} is now a moderator. Their tools unlock once they set up two-step login.`

@@ -1,10 +1,17 @@
-/** Copies a text; old browsers and pages without the right to the clipboard get the selection way. */
-export async function copyText(text: string): Promise<boolean> {
+/**
+ * Copies a text; old browsers and pages without the right to the clipboard get the selection way. The clipboard opens for a
+ * moment after a tap: a text that has yet to come takes its place there before.
+ */
+export async function copyText(text: string | Promise<string>): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text)
+    if (typeof text === 'string') await navigator.clipboard.writeText(text)
+    else {
+      const blob = text.then((words) => new Blob([words], { type: 'text/plain' }))
+      await navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })])
+    }
     return true
   } catch {
-    return copyBySelection(text)
+    return Promise.resolve(text).then(copyBySelection, () => false)
   }
 }
 

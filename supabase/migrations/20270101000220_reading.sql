@@ -481,3 +481,59 @@ language sql stable set search_path = public, pg_temp as $$
   )
 $$;
 grant execute on function public.tav_members to authenticated;
+
+create index on public.members using gin
+  (app.fold(full_name || ' ' || phone || ' ' || coalesce(quarter, '')) extensions.gin_trgm_ops);
+
+-- The moderators' register, the newest members first, with what only moderators know: those whose names, quarter or phone
+-- number hold a text, or these alone. `next` is what to send for those that follow; null at the end.
+create function public.tav_register(
+  p_text text default '', p_after jsonb default null, p_members uuid[] default null, p_most int default 60
+) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+declare
+  wanted text := app.sought(p_text);
+  pattern text := app.anywhere(wanted);
+  after profiles := jsonb_populate_record(null::profiles, coalesce(p_after, '{}'));
+  answer jsonb;
+begin
+  if not app.is_moderator() then
+    raise exception 'Only moderators can see this page.';
+  end if;
+  with found as materialized (
+    select id, created_at from profiles
+    where (p_members is null or id = any (p_members)) and (wanted = '' or id in (
+      select user_id from members
+      where app.fold(full_name || ' ' || phone || ' ' || coalesce(quarter, '')) like pattern
+      union all select id from findable where kind = 'member' and text like pattern
+    ))
+  ),
+  page as materialized (
+    select id, created_at from found
+    where p_after is null or (created_at, id) < (after.created_at, after.id)
+    order by created_at desc, id desc limit least(p_most, 1000)
+  )
+  select jsonb_build_object(
+    'count', (select count(*) from found),
+    'next', (
+      select jsonb_build_object('created_at', created_at, 'id', id) from page
+      order by created_at desc, id desc offset least(p_most, 1000) - 1
+    ),
+    'rows', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'profile', to_jsonb(p), 'full_name', m.full_name, 'phone', m.phone, 'age_group', m.age_group,
+        'date_of_birth', m.date_of_birth, 'quarter', m.quarter,
+        'is_moderator', exists (select from admins where user_id = p.id),
+        'is_host', exists (select from hosts where user_id = p.id),
+        'roles', array(select role from staff_roles where user_id = p.id),
+        'ban', (
+          select jsonb_build_object('until', until, 'reason', reason) from bans
+          where user_id = p.id and (until is null or until > now())
+        )
+      ) order by p.created_at desc, p.id desc), '[]')
+      from page join profiles p using (id) left join members m on m.user_id = p.id
+    )
+  ) into answer;
+  return answer;
+end $$;
+grant execute on function public.tav_register to authenticated;

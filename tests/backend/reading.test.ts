@@ -170,3 +170,28 @@ test('of a long talk the latest comments come first, with those that they answer
   expect(talk.comments.map(({ body }) => body)).toEqual(['Say 9', 'Say 2', 'Say 1', 'Yes'])
   expect(talk.earlier).toBe(6)
 })
+
+test('the register comes in pages, finds members by what only moderators know, and names running suspensions alone', async () => {
+  const moderator = signedIn((await town.member({ moderator: true })).id, 'aal2')
+  const [ada, bola] = [await town.member({ surname: 'Zwischen' }), await town.member({ surname: 'Zwischen' })]
+  await town.sql(
+    `insert into bans (user_id, until) values ($1, now() - interval '1 day'), ($2, now() + interval '1 day')`,
+    [ada.id, bola.id],
+  )
+  interface Page {
+    count: number
+    next: object | null
+    rows: { profile: { id: string }; ban: object | null }[]
+  }
+  const ask = (text: string, after: object | null = null, members: string[] | null = null) =>
+    town.ask<Page>(moderator, 'tav_register($1, $2, $3, 1)', text, after, members)
+  const idsIn = (page: Page) => page.rows.map(({ profile }) => profile.id)
+
+  const first = await ask('zwísch')
+  const second = await ask('zwísch', first.next)
+  expect([first.count, [...idsIn(first), ...idsIn(second)].sort()]).toEqual([2, [ada.id, bola.id].sort()])
+  expect((await ask('zwísch', second.next)).next).toBeNull()
+  const suspended = async (id: string) => (await ask('', null, [id])).rows[0]!.ban !== null
+  expect([await suspended(ada.id), await suspended(bola.id)]).toEqual([false, true])
+  expect(await town.try(signedIn(ada.id), 'select tav_register()')).toMatch(/Only moderators/)
+})

@@ -1,67 +1,75 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { count } from '../../lib/text'
 import { ageOn, fmtDate, fmtHere, localToday } from '../../lib/time'
-import { draw } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
+import { during } from '../../ui/during'
+import { field } from '../../ui/field'
+import { watchListEnd } from '../../ui/list-end'
+import { settle } from '../../ui/settle'
 import { copyText } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import { added, additionsMark } from '../features/features'
+import { render } from '../page/frame'
 import { obadge, person, vbadge } from '../people/people'
-import { rolesOf } from '../people/rights'
-import { type MemberId, type Suspension, state } from '../state'
+import { type Details, readOn, readRegister, readWholeRegister, register } from '../people/register'
+import { state } from '../state'
 import { spreadsheet } from './spreadsheet'
 import './members.css'
 
 /** A line of the register: what moderators know of a member. */
-export interface Registered {
-  id: MemberId
+export interface Registered extends Details {
   displayName: string
   area: string
   interests: string[]
   joinedAt: number
-  fullName: string
-  phone: string
-  ageGroup: string
   minor: boolean
   verified: boolean
-  isMod: boolean
-  ban?: Suspension
-  isHost: boolean
-  roles: Set<string>
 }
 
-/** Everybody who has registered, newest first. */
-function memberRows(): Registered[] {
+/** A line for each of them, in their order. */
+function lines(rows: Details[]): Registered[] {
   const today = localToday()
-  return [...state.people]
-    .map(([id, one]): Registered => {
-      const details = state.members.get(id)
-      const age = details?.dob ? ageOn(details.dob, today) : null
-      return {
-        id,
-        displayName: one.displayName,
-        area: details?.quarter || one.area,
-        interests: one.interests,
-        joinedAt: one.joinedAt,
-        fullName: details?.fullName ?? '',
-        phone: details?.phone ?? '',
-        ageGroup: age === null ? (details?.ageGroup ?? '') : String(age),
-        minor: age === null ? details?.ageGroup === 'Under 18' : age < 18,
-        verified: one.verified,
-        isMod: state.team.has(id),
-        ban: state.bans.get(id),
-        isHost: state.hosts.has(id),
-        roles: rolesOf(id),
-      }
-    })
-    .sort((a, b) => b.joinedAt - a.joinedAt)
+  return rows.flatMap((details) => {
+    const { id, dob, ageGroup, quarter } = details
+    const one = state.people.get(id)
+    if (!one) return []
+    const age = dob ? ageOn(dob, today) : null
+    return {
+      ...details,
+      displayName: one.displayName,
+      area: quarter || one.area,
+      interests: one.interests,
+      joinedAt: one.joinedAt,
+      ageGroup: age === null ? ageGroup : String(age),
+      minor: age === null ? ageGroup === 'Under 18' : age < 18,
+      verified: one.verified,
+    }
+  })
 }
+
+/** Comes with the visit to the register, and with whatever it has to show anew. */
+export async function openMembers(): Promise<void> {
+  const isRead = await readRegister()
+  render()
+  if (!isRead && state.isOwner && !register.rows.length)
+    toast('The private details could not be read. Check your connection and try again.')
+}
+
+const search = settle(() => void openMembers(), 150)
+
+function typed(text: string): void {
+  register.text = text.trim()
+  search()
+}
+
+// More of it comes while the moderator reads towards its end.
+const watchEnd = watchListEnd(() => void readOn().then(render))
 
 export function renderMembers(): void {
   if (state.view !== 'members') return
-  // Before the register has come, the page knows only those whom it shows.
-  const rows = state.members.size ? memberRows() : []
+  const { count: all, rows, next, text } = register
   draw(
     'membersView',
     html`<div class="view-head">
@@ -71,12 +79,20 @@ export function renderMembers(): void {
           Only moderators can see this page. Full names, phone numbers and age groups stay private to moderators.
         </p>
       </div>
+      ${field({
+        ...{ name: 'registerSearch', type: 'search', label: 'Find a member', value: text, typed },
+        placeholder: 'Search by name, quarter or phone number',
+      })}
       <div class="row-of">
-        <b id="membersCount">${rows.length ? count(rows.length, 'registered member') : 'Loading…'}</b>
+        <b id="membersCount" role="status">${all === null ? 'Loading…' : count(all, 'registered member')}</b>
         <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
-      <div id="membersTable">${table(rows)}</div>`,
+      <div id="membersTable">
+        ${all === 0 ? html`<p>No members found. Try another name.</p>` : table(lines(rows))}
+      </div>
+      ${next ? html`<p class="loading" id="membersEnd">Loading more…</p>` : nothing}`,
   )
+  watchEnd(byId('membersEnd'))
 }
 
 const table = (rows: Registered[]) => html`<table class="table tools members">
@@ -138,8 +154,13 @@ function standing(row: Registered) {
   return tags.length ? tags.map((tag) => html`${tag} `) : html`<span class="soft">Active</span>`
 }
 
-export async function copyMembers(): Promise<void> {
-  const copied = await copyText(spreadsheet(memberRows()))
+/** All of them, also those that the page has not shown yet. */
+export async function copyMembers(_: string, control: HTMLElement): Promise<void> {
+  const rows = readWholeRegister().then((all) => {
+    if (!all) throw new Error('The register could not be read.')
+    return spreadsheet(lines(all))
+  })
+  const copied = await during(control, copyText(rows))
   toast(
     copied
       ? 'Copied. Paste into Excel or Google Sheets.'

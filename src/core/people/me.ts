@@ -1,24 +1,19 @@
 import { merged } from '../../ui/merged'
-import { toast } from '../../ui/toast'
-import { allPages } from '../backend/backend'
 import { toSuspension } from '../backend/rows'
 import { render } from '../page/frame'
 import { type Assurance, type OwnMember, type StaffAccess, state } from '../state'
-import { holdPeople, uid } from './people'
+import { uid } from './people'
+import { forgetRegister } from './register'
 
 /** Somebody else is here, or nobody: what only the last member could read or had begun is gone at once. */
 export function forgetMember(): void {
   forgetMe()
+  forgetRegister()
   Object.assign(state, {
     threads: state.threads.filter((post) => post.status === 'visible'),
     replies: state.replies.filter((reply) => reply.status === 'visible'),
     myLikes: new Set(),
     myReposts: new Set(),
-    members: new Map(),
-    team: new Set(),
-    hosts: new Set(),
-    bans: new Map(),
-    allRoles: new Map(),
     reports: [],
     words: [],
     modLog: [],
@@ -113,50 +108,4 @@ export async function staffAccess(): Promise<StaffAccess | null> {
   if (!state.sb || !uid()) return {}
   const { data, error } = await state.sb.rpc('tav_staff_self')
   return error ? null : ((data ?? {}) as StaffAccess)
-}
-
-/** Everybody's private details, suspensions and roles, for moderators. */
-export async function loadMembers(): Promise<void> {
-  const { sb, isOwner } = state
-  if (!sb || !isOwner) return
-  const me = uid()
-  const [profiles, members, hosts, admins, bans, roles] = await Promise.all([
-    allPages((from, to) => sb.from('profiles').select('*').order('id').range(from, to)),
-    allPages((from, to) => sb.from('members').select('*').order('user_id').range(from, to)),
-    sb.from('hosts').select('user_id'),
-    sb.from('admins').select('user_id'),
-    sb.from('bans').select('user_id, until, reason'),
-    sb.from('staff_roles').select('user_id, role'),
-  ])
-  if (me !== uid()) return
-  // An empty register would say that nobody gave a name.
-  if (members.error || profiles.error)
-    return toast('The private details could not be read. Check your connection and try again.')
-
-  holdPeople(profiles.data)
-  state.members = new Map(
-    members.data.map((row) => [
-      row.user_id,
-      {
-        fullName: row.full_name ?? '',
-        phone: row.phone ?? '',
-        ageGroup: row.age_group ?? '',
-        dob: row.date_of_birth ?? '',
-        quarter: row.quarter ?? '',
-      },
-    ]),
-  )
-  state.team = new Set((admins.data ?? []).map((row) => row.user_id))
-  state.hosts = new Set((hosts.data ?? []).map((row) => row.user_id))
-  state.bans = new Map(
-    (bans.data ?? []).flatMap((row) => {
-      const running = toSuspension(row)
-      return running ? [[row.user_id, running] as const] : []
-    }),
-  )
-  const allRoles = new Map<string, Set<string>>()
-  for (const { user_id, role } of roles.data ?? []) {
-    allRoles.set(user_id, (allRoles.get(user_id) ?? new Set()).add(role))
-  }
-  state.allRoles = allRoles
 }

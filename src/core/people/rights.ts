@@ -60,8 +60,6 @@ const ARE: Record<Who, () => boolean> = {
   staff: () => Boolean(state.staff.owner_account || state.adminRow || state.staff.assigned),
 }
 
-export const rolesOf = (id: MemberId): Set<string> => state.allRoles.get(id) ?? new Set()
-
 /** Whether the member's profile is complete, as far as the page knows. If not, it opens what completes it. */
 export function requireProfile(): boolean {
   if (profileComplete() || !isMeKnown()) return true

@@ -5,8 +5,9 @@ import { merged } from '../../ui/merged'
 import { toReply, toThread } from '../backend/rows'
 import { wake } from '../news/wake'
 import { render, renderPlace } from '../page/frame'
-import { loadMe, loadMembers } from '../people/me'
+import { loadMe } from '../people/me'
 import { holdPeople, repliesTo, strangers, uid } from '../people/people'
+import { readRegister } from '../people/register'
 import { type MemberId, type Reply, state, type Thread } from '../state'
 import { wanted } from './wanted'
 
@@ -55,7 +56,7 @@ async function readForum(): Promise<boolean> {
   tags.forget()
   state.status = 'ready'
   pause = SHORTEST
-  if (state.view === 'members') await loadMembers()
+  if (state.view === 'members') await readRegister()
   return true
 }
 
