@@ -84,7 +84,7 @@ test.each(floods)('%s', async (_, statement, times, refusal) => {
 })
 
 test.each([
-  ['1 GB of clips in eleven seconds', 12, 50_000_000, '1 minute'],
+  ['1 GB of clips in thirteen seconds', 12, 50_000_000, '1 minute'],
   ['a hundred clips in a day', 100, 50_000_000, '1 day'],
   ['a thousand small files in a day', 1000, 10, '1 day'],
 ])('%s are more than a member may store, whatever the bucket', async (_, files, size, within) => {
@@ -151,12 +151,13 @@ const withoutPace = {
   'only moderators, staff and hosts may': `
     admins bans blocked_words chat_groups chat_mutes hosts live_mutes sponsors staff_roles warnings
     award_monthly_badges clear_prize_flag get_prize_details mark_prize_paid tav_heritage_review
-    tav_live_lock tav_live_review_session tav_live_turn tav_meeting_control tav_referral_review`,
+    tav_live_lock tav_live_review_session tav_live_turn tav_meeting_control tav_referral_review
+    tav_creator_review_decide tav_creator_unblock vantu_create_challenge vantu_moderate vantu_process_withdrawal`,
   'one row a member': `
     tav_email_prefs_set tav_email_unsubscribe tav_referral_claim tav_referral_dashboard`,
   'changes what is there, or adds to it once': `
     tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_meeting_cancel_wait tav_record_post_view
-    tav_record_post_views`,
+    tav_record_post_views vantu_record_view`,
 }
 
 test('every table and function that members write with keeps to a pace', async () => {

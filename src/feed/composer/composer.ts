@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { MOST_MEDIA } from '../../core/backend/limits'
+import { MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { toThread } from '../../core/backend/rows'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { makePicker, takeFiles } from '../../core/forms/picker'
@@ -8,12 +8,12 @@ import { closePanels, render } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { requireWrite } from '../../core/people/rights'
 import { state } from '../../core/state'
+import { canFilm, makeCamera } from '../../ui/camera'
 import type { Chosen } from '../../ui/chosen-files'
 import { byId, draw, show } from '../../ui/draw'
 import { prefersStill } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import '../editor/editor'
-import { filmsInPage, makeCamera } from './camera'
 import { type Clip, makeClipList } from './clips'
 import './composer.css'
 import './edit-post'
@@ -50,7 +50,18 @@ const camera = makeCamera({
   changed: paint,
   inSight: () => byId('composer')!.offsetParent !== null,
   keep: storyVideo.choose,
+  failed: (what) =>
+    toast(
+      what === 'refused'
+        ? 'Camera or microphone unavailable. Allow camera access, or use Add photos or video.'
+        : 'Recording stopped. Please try again or choose a video.',
+    ),
+  facing: 'environment',
+  mostBytes: MOST_BYTES.clip,
 })
+
+/** Phones film better with their own camera. */
+const filmsInPage = () => canFilm() && !/android|iphone|ipad|ipod/i.test(navigator.userAgent)
 
 export function openComposer(): void {
   if (!requireWrite()) return
@@ -120,7 +131,7 @@ function paint(): void {
         status: task === 'preparing' ? 'Preparing your media…' : status,
         sent: task === 'uploading' && sending ? sending.percent : null,
         problem,
-        filming: camera.picture && { picture: camera.picture, seconds: camera.seconds },
+        filming: camera.films && camera.picture ? { picture: camera.picture, seconds: camera.seconds } : null,
         photos: postPhotos.thumbs({ locked, under: (photo) => editButton(photo, locked) }),
         clips: storyVideo.view(locked, editClip),
         location: locationPanel(paint),

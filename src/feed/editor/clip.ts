@@ -1,6 +1,7 @@
 import { MOST_BYTES } from '../../core/backend/limits'
 import { recordingType } from '../../lib/media'
 import { megabytes } from '../../lib/text'
+import { findLength, happens, seek } from '../../ui/player'
 import { startSound } from '../../ui/sound'
 import { copyTo } from './canvas'
 import type { Selection } from './frame'
@@ -15,12 +16,8 @@ export async function loadClip(player: HTMLVideoElement, url: string) {
   if (player.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) {
     await happens(player, 'loadeddata', 'The video could not be loaded. Try another MP4 file.', 15)
   }
-  // Clips recorded in a browser do not say how long they are until they have been read to the end.
-  if (player.duration === Number.POSITIVE_INFINITY) {
-    await seek(player, 1e7).catch(() => {})
-    await seek(player, 0).catch(() => {})
-  }
-  if (!Number.isFinite(player.duration) || player.duration <= 0) {
+  const length = await findLength(player)
+  if (!Number.isFinite(length) || length <= 0) {
     throw new Error('This video has no readable duration. Try an MP4 file.')
   }
 }
@@ -154,22 +151,4 @@ export async function recordClip(
     player.removeEventListener('ended', stop)
     for (const track of stream.getTracks()) track.stop()
   }
-}
-
-async function seek(player: HTMLVideoElement, time: number) {
-  const arrived = happens(player, 'seeked', 'Could not seek to the start.', 10)
-  player.currentTime = time
-  await arrived
-}
-
-/** Waits for an event; an error event, or too many seconds, fails with the sentence. */
-function happens(target: EventTarget, event: string, failure: string, atMost?: number) {
-  return new Promise<void>((done, fail) => {
-    const give = () => fail(new Error(failure))
-    const timer = atMost && setTimeout(give, atMost * 1000)
-    const once = { once: true }
-    target.addEventListener(event, () => done(), once)
-    target.addEventListener('error', give, once)
-    if (timer) target.addEventListener(event, () => clearTimeout(timer), once)
-  })
 }

@@ -1,14 +1,8 @@
-import { recordingType } from '../../lib/media'
-import { toast } from '../../ui/toast'
+import { recordingType } from '../lib/media'
 
-/** A little below what a clip may weigh, so that the last second still fits. */
-const FULL = 48 * 1024 * 1024
-
-/** Phones film better with their own camera; some browsers cannot film at all. */
-export const filmsInPage = () =>
-  !/android|iphone|ipad|ipod/i.test(navigator.userAgent) &&
-  Boolean(navigator.mediaDevices?.getUserMedia) &&
-  typeof MediaRecorder === 'function'
+/** Some browsers cannot film at all. */
+export const canFilm = () =>
+  Boolean(navigator.mediaDevices?.getUserMedia) && typeof MediaRecorder === 'function'
 
 interface Watcher {
   /** Something that the member sees has changed. */
@@ -17,10 +11,17 @@ interface Watcher {
   inSight(): boolean
   /** Takes the finished clip. */
   keep(clip: File): void
+  /** The filming could not begin, or broke off. */
+  failed(what: 'refused' | 'broken'): void
+  facing: 'user' | 'environment'
+  /** What a clip may weigh. It ends a little below, so that the last second still fits. */
+  mostBytes: number
+  mostSeconds?: number
+  bitsPerSecond?: { video: number; audio: number }
 }
 
 /** Films a clip with the device's camera and microphone. They run no longer than their panel shows. */
-export function makeCamera({ changed, inSight, keep }: Watcher) {
+export function makeCamera({ changed, inSight, keep, failed, ...film }: Watcher) {
   let asking = false
   let recorder: MediaRecorder | null = null
   let stream: MediaStream | null = null
@@ -28,35 +29,40 @@ export function makeCamera({ changed, inSight, keep }: Watcher) {
   let clock: ReturnType<typeof setInterval> | undefined
   let discarded = false
 
-  async function start(): Promise<void> {
+  /** Turns the camera on, and films at once unless the member is to say when. */
+  async function start({ films = true } = {}): Promise<void> {
     asking = true
     changed()
     try {
       const camera = await navigator.mediaDevices.getUserMedia({
-        video: { facingMode: 'environment', width: { ideal: 1280 } },
+        video: { facingMode: film.facing, width: { ideal: 1280 }, height: { ideal: 720 } },
         audio: true,
       })
       stream = camera
-      if (inSight()) record(camera)
-      else release()
+      if (!inSight()) release()
+      else if (films) record()
     } catch {
       release()
-      toast('Camera or microphone unavailable. Allow camera access, or use Add photos or video.')
+      failed('refused')
     } finally {
       asking = false
       changed()
     }
   }
 
-  function record(camera: MediaStream): void {
+  function record(): void {
     const mimeType = recordingType(true, (type) => MediaRecorder.isTypeSupported(type))
-    const mine = new MediaRecorder(camera, mimeType ? { mimeType } : {})
+    const mine = new MediaRecorder(stream!, {
+      ...(mimeType && { mimeType }),
+      videoBitsPerSecond: film.bitsPerSecond?.video,
+      audioBitsPerSecond: film.bitsPerSecond?.audio,
+    })
     const chunks: Blob[] = []
     let bytes = 0
     mine.addEventListener('dataavailable', ({ data }) => {
       if (data.size) chunks.push(data)
       bytes += data.size
-      if (bytes >= FULL) stop()
+      if (bytes >= film.mostBytes * 0.96) stop()
     })
     mine.addEventListener('stop', () => {
       release()
@@ -65,13 +71,18 @@ export function makeCamera({ changed, inSight, keep }: Watcher) {
     })
     mine.addEventListener('error', () => {
       stop(true)
-      toast('Recording stopped. Please try again or choose a video.')
+      failed('broken')
     })
     mine.start(1000)
     recorder = mine
     discarded = false
     began = Date.now()
-    clock = setInterval(() => (inSight() ? changed() : stop()), 1000)
+    clock = setInterval(() => {
+      const isFull = (Date.now() - began) / 1000 >= (film.mostSeconds ?? Number.POSITIVE_INFINITY)
+      if (!inSight() || isFull) stop()
+      else changed()
+    }, 1000)
+    changed()
   }
 
   /** Ends the filming. The clip is kept unless it is to be discarded. */
@@ -79,6 +90,7 @@ export function makeCamera({ changed, inSight, keep }: Watcher) {
     discarded ||= discard
     if (recorder?.state === 'recording') recorder.stop()
     turnOff()
+    if (!recorder) stream = null
   }
 
   function turnOff(): void {
@@ -93,13 +105,17 @@ export function makeCamera({ changed, inSight, keep }: Watcher) {
 
   return {
     start,
+    record,
     stop,
     /** The camera was asked for, films, or its clip is being finished. */
     get busy() {
       return asking || recorder !== null
     },
+    get films() {
+      return recorder !== null
+    },
     get picture() {
-      return recorder && stream
+      return stream
     },
     get seconds() {
       return Math.floor((Date.now() - began) / 1000)

@@ -1,0 +1,28 @@
+// What a player that nobody looks at needs, to read a clip that was chosen on this device.
+
+export async function seek(player: HTMLVideoElement, time: number): Promise<void> {
+  const arrived = happens(player, 'seeked', 'Could not seek to the start.', 10)
+  player.currentTime = time
+  await arrived
+}
+
+/** Clips recorded in a browser do not say how long they are until they have been read to the end. */
+export async function findLength(player: HTMLVideoElement): Promise<number> {
+  if (player.duration === Number.POSITIVE_INFINITY) {
+    await seek(player, 1e7).catch(() => {})
+    await seek(player, 0).catch(() => {})
+  }
+  return player.duration
+}
+
+/** Waits for an event; an error event, or too many seconds, fails with the sentence. */
+export function happens(target: EventTarget, event: string, failure: string, atMost?: number): Promise<void> {
+  return new Promise<void>((done, fail) => {
+    const give = () => fail(new Error(failure))
+    const timer = atMost && setTimeout(give, atMost * 1000)
+    const once = { once: true }
+    target.addEventListener(event, () => done(), once)
+    target.addEventListener('error', give, once)
+    if (timer) target.addEventListener(event, () => clearTimeout(timer), once)
+  })
+}
