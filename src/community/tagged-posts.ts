@@ -1,15 +1,22 @@
 import { html } from 'lit-html'
 import { nameOf } from '../core/people/people'
-import { areTaggedHere, postsTagged } from '../core/posts/forum'
+import { areTaggedHere, FIRST_TAGGED, postsTagged } from '../core/posts/forum'
 import { type MemberId, state, type Thread } from '../core/state'
 import { remembered } from '../lib/remembered'
+import { count } from '../lib/text'
 
-/** The posts that everybody sees, newest first, as `read` understands them. Made anew only when some post has changed. */
-export function taggedPosts<Read>(tag: string, read: (post: Thread) => Read | null): () => Read[] {
+/**
+ * The posts that everybody sees, newest first, as `read` understands them. Made anew only when some post has changed. The
+ * older ones come when `all` are wanted: by whoever searches, filters or reads on.
+ */
+export function taggedPosts<Read>(
+  tag: string,
+  read: (post: Thread) => Read | null,
+): (all?: boolean) => Read[] {
   const all = remembered((posts: Thread[]) =>
     posts.flatMap((post) => (post.status === 'visible' && read(post)) || []),
   )
-  return () => all(postsTagged(tag))
+  return (withOlder) => all(postsTagged(tag, withOlder))
 }
 
 /**
@@ -26,6 +33,13 @@ export function searching<One extends { authorId: MemberId }, Search>(
 }
 
 /** What stands in the place of an empty list: on a slow line the posts may still be on their way. */
-export const ifNone = (tag: string, none: unknown, coming: unknown = LOADING) =>
-  areTaggedHere(tag) ? none : coming
+export const ifNone = (tag: string, none: unknown, coming: unknown = LOADING, all = false) =>
+  areTaggedHere(tag, all) ? none : coming
 const LOADING = html`<p class="loading">Loading…</p>`
+
+/** "12 showcases", or "60+ showcases" while nobody has asked for the older ones. */
+export function countTagged(tag: string, found: number, thing: string): string {
+  const words = count(found, thing)
+  const isWhole = areTaggedHere(tag, true) || postsTagged(tag).length < FIRST_TAGGED
+  return isWhole ? words : words.replace(' ', '+ ')
+}

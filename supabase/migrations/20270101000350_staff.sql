@@ -619,13 +619,18 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 
 -- Visitors too. The page compares it as text: nothing in it changes by itself.
-create function public.tav_site_public_content() returns jsonb
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select jsonb_build_object('settings', app.site_settings(), 'pages', (
+-- A page that has it all keeps it, and says so by the `mark` of what it has: then the answer is null.
+create function public.tav_site_public_content(p_known text default null) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  content jsonb := jsonb_build_object('settings', app.site_settings(), 'pages', (
     select coalesce(jsonb_agg(to_jsonb(p) - array['published', 'created_at'] order by created_at, id), '[]')
     from site_pages p where published
-  ))
-$$;
+  ));
+  mark text := md5(content::text);
+begin
+  return case when mark is distinct from p_known then content || jsonb_build_object('mark', mark) end;
+end $$;
 grant execute on function public.tav_site_public_content to anon, authenticated;
 
 create function app.site_list() returns jsonb

@@ -68,15 +68,12 @@ language sql stable as $$
   select count(*) || ' ' || coalesce(sum(extract(epoch from change)), 0) from unnest(p_changes) change
 $$;
 
--- A page that is open asks again and again: `p_known` is the mark of the list that it has, which then stays at home.
-create function public.home_abroad_data(p_known text default null) returns jsonb
+create function public.home_abroad_data() returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.chat_member();
-  mark text := (select app.mark_of(array_agg(changed_at)) from home_abroad_members);
 begin
   return jsonb_build_object(
-    'mark', mark,
     'mine', (
       select to_jsonb(m) - '{member_id, joined_at, changed_at}'::text[] from home_abroad_members m where member_id = me
     ),
@@ -87,15 +84,38 @@ begin
         from home_abroad_members where enabled group by circle
       ) counted
     )
-  ) || case when mark = p_known then '{}' else jsonb_build_object('members', (
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'display_name', app.display_name(member_id), 'side', side, 'country', country, 'introduction', introduction,
-      'teach', teach, 'learn', learn, 'availability', availability, 'timezone', timezone
-    ) order by joined_at desc, member_id), '[]')
-    from home_abroad_members where enabled
-  )) end;
+  );
 end $$;
 grant execute on function public.home_abroad_data to authenticated;
+
+create index on app.home_abroad_members (joined_at desc) where enabled;
+
+-- The newest introductions that a search fits, sixty at a time; `p_skills` takes those alone who offer to teach something.
+-- `next` is what to send for those that follow; null at the end. Nobody learns a member's id from it.
+create function public.home_abroad_people(
+  p_text text default '', p_side text default 'all', p_skills boolean default false, p_before timestamptz default null
+) returns jsonb
+language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+begin
+  perform app.chat_member();
+  return (
+    select jsonb_build_object(
+      'rows', coalesce(jsonb_agg(jsonb_build_object(
+        'display_name', display_name, 'side', side, 'country', country, 'introduction', introduction,
+        'teach', teach, 'learn', learn, 'availability', availability, 'timezone', timezone
+      ) order by joined_at desc), '[]'),
+      'next', case when count(*) = 60 then min(joined_at) end)
+    from (
+      select m.*, p.display_name from home_abroad_members m join profiles p on p.id = member_id
+      where enabled and (p_side = 'all' or side = p_side) and (not p_skills or teach <> '')
+        and (p_before is null or joined_at < p_before)
+        and (p_text = '' or position(lower(left(p_text, 200)) in lower(
+          concat_ws(' ', display_name, introduction, teach, learn, country))) > 0)
+      order by joined_at desc limit 60
+    ) found
+  );
+end $$;
+grant execute on function public.home_abroad_people to authenticated;
 
 -- Who is in a group hears of what happens there.
 create function app.tell_circle(p_circle text) returns void

@@ -23,15 +23,14 @@ interface View {
   people: { side: string }[]
   known: object
 }
-interface Hub {
-  mark: string
-  mine: object | null
-  members?: object[]
-}
 const view = async (who: string, statement = inGroup('read')) =>
   (await town.as<{ view: View }>(people[who]!, statement))[0]!.view
-const data = async (who: string, known = 'null') =>
-  (await town.as<{ data: Hub }>(people[who]!, `select home_abroad_data(${known}) as data`))[0]!.data
+const introductions = (who: string, ...asked: unknown[]) =>
+  town.ask<{ rows: { display_name: string }[]; next: string | null }>(
+    people[who]!,
+    `home_abroad_people(${asked.map((_, place) => `$${place + 1}`)})`,
+    ...asked,
+  )
 
 beforeAll(async () => {
   town = await openTown()
@@ -124,13 +123,13 @@ test('a message whose answer was lost comes once', async () => {
 })
 
 test('who hides an introduction leaves the list and the group, and finds the texts again', async () => {
-  const before = await data('bola')
-  expect(await data('bola', `'${before.mark}'`)).not.toHaveProperty('members')
+  const before = await introductions('bola')
   await town.as(people.ada!, `select home_abroad_save('{"enabled": false}')`)
-  const after = await data('bola', `'${before.mark}'`)
-  expect(after.members).toHaveLength(before.members!.length - 1)
-  expect(JSON.stringify(after.members)).not.toContain(ids.bola)
-  expect((await data('ada')).mine).toMatchObject({ enabled: false, introduction: 'I bake.' })
+  const after = await introductions('bola')
+  expect(after.rows).toHaveLength(before.rows.length - 1)
+  expect(JSON.stringify(after)).not.toContain(ids.bola)
+  const { mine } = await town.ask<{ mine: object }>(people.ada!, 'home_abroad_data()')
+  expect(mine).toMatchObject({ enabled: false, introduction: 'I bake.' })
   expect(await town.try(people.ada!, inGroup('read'))).toMatch('Join this group')
 
   // Whoever has left says nothing to the group, however often they ask.
@@ -138,4 +137,21 @@ test('who hides an introduction leaves the list and the group, and finds the tex
   const heard = await told()
   await town.as(people.ada!, `select home_abroad_save('{"enabled": false}')`)
   expect(await told()).toEqual(heard)
+})
+
+test('introductions come sixty at a time, and a search passes all of them', async () => {
+  const members = await Promise.all(Array.from({ length: 61 }, () => town.member({ firstName: 'Zikora' })))
+  await town.sql(
+    `insert into app.home_abroad_members (
+       member_id, enabled, side, circle, introduction, country, teach, learn, timezone, availability, joined_at
+     ) select id, true, 'abroad', 'technology', 'I weave.', '', case when n = 61 then 'Looms' else '' end, '', 'UTC', 'flexible',
+       now() - n * interval '1 minute'
+     from unnest($1::uuid[]) with ordinality one (id, n)`,
+    [members.map(({ id }) => id)],
+  )
+  const first = await introductions('bola', 'zikora', 'abroad')
+  const second = await introductions('bola', 'zikora', 'abroad', false, first.next)
+  expect([first.rows.length, second.rows.length, second.next]).toEqual([60, 1, null])
+  expect((await introductions('bola', 'WEAVE', 'all', true)).rows).toHaveLength(1)
+  expect((await introductions('bola', 'weave', 'arkelo')).rows).toEqual([])
 })

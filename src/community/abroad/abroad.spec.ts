@@ -90,6 +90,7 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   expect(answer).toMatchObject({ data: null, error: { message: /^Join this group/ } })
   await fola.getByRole('button', { name: 'People' }).click()
   await fola.getByPlaceholder('Search names, interests or skills').fill('drum')
+  await expect(fola.getByRole('article')).toHaveCount(1)
   await expect(fola.getByRole('article')).toHaveText(/Daramola O\./)
 
   await dara.getByRole('button', { name: 'Edit my introduction' }).click()

@@ -14,6 +14,7 @@ import { closePostForm } from '../post-form'
 import { writeMessage } from './board'
 import { addEmoji, followCircle, remove, report } from './circles'
 import { closeIntroduction, hide, openIntroduction } from './introduction'
+import { peopleChanged } from './people'
 import { change, forgetHub, hub, load, type Tab } from './record'
 import { NOT_DONE } from './rules'
 import { drawHub } from './view'
@@ -78,11 +79,17 @@ export default {
       void load()
     },
   },
-  enter: { 'home-abroad': () => hub.loadedAt && load() },
+  enter: {
+    'home-abroad'() {
+      peopleChanged()
+      return hub.loadedAt && load()
+    },
+  },
   leave: { 'home-abroad': followCircle },
   refresh() {
     // The line is back.
     if (hub.status === NOT_DONE) change({ status: '' })
+    peopleChanged()
     return hub.error && load()
   },
   back() {

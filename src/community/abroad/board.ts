@@ -31,7 +31,7 @@ const messages = taggedPosts(TAG, messageOf)
 // ---- Messages
 
 export function board() {
-  const found = messages().filter(
+  const found = messages(hub.shown !== 'all').filter(
     (one) => isCurrent(one, Date.now()) && (hub.shown === 'all' || one.kind === hub.shown),
   )
   return html`

@@ -1,18 +1,22 @@
 import { call } from '../../core/backend/call'
 import type { Json } from '../../core/backend/database.types'
 import { rowOf, storeBy } from '../../core/backend/store-row'
+import type { Page } from '../../core/page/long-list'
 import { state } from '../../core/state'
-import type { Circle, CircleNews, Introduction, Person } from './rules'
+import type { Circle, CircleNews, Filter, Introduction, Person } from './rules'
 
 export interface Hub {
   mine: Introduction | null
   circles: { id: string; arkelo: number; abroad: number; total: number }[]
-  /** Missing when nothing has changed since the mark that was asked with. */
-  members?: Person[]
-  mark: string
 }
 
-export const readHub = (p_known: string) => call<Hub>('home_abroad_data', { p_known })
+export const readHub = () => call<Hub>('home_abroad_data')
+
+/** Members who have introduced themselves, the newest first; of the skills those who teach something. */
+export const readPeople = ({ text, side, skills }: Filter & { skills: boolean }, p_before: string | null) =>
+  call<Page<Person, string>>('home_abroad_people', {
+    ...{ p_text: text, p_side: side, p_skills: skills, p_before },
+  })
 
 export const saveIntroduction = (p_data: Introduction | { enabled: false }) =>
   call<null>('home_abroad_save', { p_data })

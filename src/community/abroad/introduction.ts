@@ -6,6 +6,7 @@ import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { saveIntroduction } from './data'
+import { peopleChanged } from './people'
 import { act, change, hub, load } from './record'
 import { type Details, FREE, type Introduction, LONGEST, TOPICS, ZONES } from './rules'
 
@@ -69,6 +70,7 @@ async function showSaved(mine: Introduction, status: string): Promise<void> {
   fields.forget()
   choose(null)
   change({ mine, form: null })
+  peopleChanged()
   await load()
   hub.status = status
   bringToTop(byId('homeAbroadView'))

@@ -1,9 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { guard } from 'lit-html/directives/guard.js'
+import { longList } from '../../core/page/long-list'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { choice, field } from '../../ui/field'
+import { readPeople } from './data'
 import { change, hub } from './record'
-import { type Filter, fits, freeTime, type Person, type Side } from './rules'
+import { type Filter, freeTime, type Person, type Side } from './rules'
 
 const filter = (more: Partial<Filter>) => change({ filter: { ...hub.filter, ...more } })
 
@@ -32,18 +33,20 @@ export const people = () => html`
               chosen: (side) => filter({ side: side as Side }),
             })}
           </div>
-          <div class="ha-cards">${guard([hub.members, hub.filter, hub.loadedAt > 0, hub.error], directory)}</div>`
+          ${found(hub.filter, false, card, html`<p class="empty small">No members found. Try another search or introduce yourself.</p>`)}`
       : isMeKnown()
         ? html`<div><button class="btn primary" type="button" data-ha="sign-in">Sign in to see members</button></div>`
         : loading
   }`
 
-function directory() {
-  if (!hub.loadedAt) return hub.error ? nothing : loading
-  const found = hub.members.filter((person) => fits(person, hub.filter))
-  return found.length
-    ? found.map(card)
-    : html`<p class="empty small">No members found. Try another search or introduce yourself.</p>`
+const list = longList(readPeople)
+/** Others introduce themselves and move on, and so does the member. */
+export const peopleChanged = list.again
+
+function found(filter: Filter, skills: boolean, card: (person: Person) => unknown, none: unknown) {
+  const people = list.rows({ ...filter, skills })
+  if (!people) return list.failed() || hub.error ? nothing : loading
+  return people.length ? html`<div class="ha-cards">${people.map(card)}</div>${list.end()}` : none
 }
 
 const card = (person: Person) => {
@@ -77,7 +80,12 @@ export const skills = () => html`
   <p class="soft">Learning ideas posted here appear publicly in Daily Update. Group chats stay private.</p>
   ${
     profileComplete()
-      ? offers()
+      ? found(
+          { side: 'all', text: '' },
+          true,
+          offer,
+          html`<p class="empty small">No skills shared yet. Add something you can teach.</p>`,
+        )
       : isMeKnown()
         ? html`<p class="empty small">Sign in to see members’ skill offers.</p>`
         : loading
@@ -86,14 +94,6 @@ export const skills = () => html`
     Arrange learning in your group chat. Keep phone numbers and home addresses private. An approved adult should take part in
     activities for under-18s.
   </p>`
-
-function offers() {
-  if (!hub.loadedAt) return hub.error ? nothing : loading
-  const found = hub.members.filter(({ teach }) => teach)
-  return found.length
-    ? html`<div class="ha-cards">${found.map(offer)}</div>`
-    : html`<p class="empty small">No skills shared yet. Add something you can teach.</p>`
-}
 
 const offer = (person: Person) => {
   const { display_name, side, country, teach, learn } = person

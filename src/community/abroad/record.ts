@@ -6,16 +6,14 @@ import { state } from '../../core/state'
 import { merged } from '../../ui/merged'
 import type { Kind } from './board-rules'
 import { type Hub, readHub } from './data'
-import { type Circle, type Filter, type Introduction, NOT_DONE, type Person } from './rules'
+import { type Circle, type Filter, type Introduction, NOT_DONE } from './rules'
 
 export type Tab = 'overview' | 'people' | 'circles' | 'community' | 'skills' | 'connect' | 'pilot'
 
 /** What belongs to the member who is here. */
 const NOTHING = {
   mine: null as Introduction | null,
-  members: [] as Person[],
   circles: [] as Hub['circles'],
-  mark: '',
   /** 0 until it was read. */
   loadedAt: 0,
   /** Why the last reading failed. */
@@ -56,10 +54,10 @@ export const load = merged(async () => {
   const [member, { mine }] = [uid(), hub]
   if (!state.sb || (isMeKnown() && !profileComplete())) return undefined
   try {
-    const read = await readHub(hub.mark)
+    const read = await readHub()
     // What was saved meanwhile is newer, and is read next.
     if (member !== uid() || mine !== hub.mine) return undefined
-    change({ members: hub.members, ...read, loadedAt: Date.now(), error: '' })
+    change({ ...read, loadedAt: Date.now(), error: '' })
   } catch {
     if (member !== uid()) return undefined
     change({ error: 'Home & Abroad could not load. Check your connection and try again.' })

@@ -1,5 +1,3 @@
-import { mentions } from '../../lib/text'
-
 // ---- Groups and introductions
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
@@ -84,9 +82,6 @@ export interface Filter {
   side: Side | 'all'
   text: string
 }
-export const fits = (person: Person, { side, text }: Filter) =>
-  (side === 'all' || person.side === side) &&
-  mentions([person.display_name, person.introduction, person.teach, person.learn, person.country], text)
 
 // ---- The group's messages
 

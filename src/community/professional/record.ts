@@ -6,13 +6,15 @@ import { introductionOf, NEW, newestOfEach, type Search, TAG } from './rules'
 
 const introductions = taggedPosts(TAG, introductionOf)
 const newest = remembered(newestOfEach)
-export const people = () => newest(introductions())
+export const people = (all: boolean) => newest(introductions(all))
 
 export const network = {
   search: { role: 'mentor', profession: '', text: '' } as Search,
   /** The member is writing an introduction. */
   joining: false,
   status: '',
+  /** The member has looked for somebody, or read to the end of the newest. */
+  wantsAll: false,
 }
 
 /** It stays while others post, and through a reload. */
@@ -23,4 +25,5 @@ export function change(more: Partial<typeof network>): void {
   renderPlace()
 }
 
-export const searchFor = (more: Partial<Search>) => change({ search: { ...network.search, ...more } })
+export const searchFor = (more: Partial<Search>) =>
+  change({ search: { ...network.search, ...more }, wantsAll: true })

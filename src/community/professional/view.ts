@@ -1,12 +1,14 @@
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
-import { closeGaps, count } from '../../lib/text'
+import { closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
+import { watchListEnd } from '../../ui/list-end'
 import { handOver, hasBlank } from '../post-form'
-import { ifNone, searching } from '../tagged-posts'
+import { countTagged, ifNone, searching } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
 import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role, TAG } from './rules'
 
@@ -66,10 +68,11 @@ const signInFirst = html`<div class="card stack">
 const find = searching(fits)
 
 function results() {
-  const found = find(people(), network.search)
+  const all = network.wantsAll
+  const found = find(people(all), network.search)
   const who = network.search.role === 'mentor' ? 'professional' : 'graduate'
-  const many = `${count(found.length, who)} found`
-  return html`<p class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
+  const many = `${countTagged(TAG, found.length, who)} found`
+  return html`<p class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
     ${
       found.length
         ? repeat(found, ({ authorId }) => authorId, card)
@@ -79,9 +82,12 @@ function results() {
               No introductions here yet. Join the network to help it grow, or try another profession.
             </p>`,
             nothing,
+            all,
           )
-    }`
+    }
+    ${all ? nothing : ifNone(TAG, html`<div ${ref(watchEnd)}></div>`, nothing)}`
 }
+const watchEnd = watchListEnd(() => change({ wantsAll: true }))
 
 const card = ({ id, authorId, role, profession, location, experience, about }: Introduction) => html`
   <article class="card stack">

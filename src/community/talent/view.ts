@@ -3,10 +3,10 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
 import { isMine, nameOf, photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
-import { clip, closeGaps, count } from '../../lib/text'
+import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { ifNone, searching, taggedPosts } from '../tagged-posts'
+import { countTagged, ifNone, searching, taggedPosts } from '../tagged-posts'
 import {
   ANY,
   EVERYTHING,
@@ -37,8 +37,9 @@ const searchFor = (what: keyof Search) => (value: string) => {
 
 export function drawTalent(section: HTMLElement): void {
   const { search, mine } = wanted
-  const found = find(showcases(), search).filter(({ authorId }) => !mine || isMine(authorId))
-  const many = `${count(found.length, 'showcase')}${mine ? ' by you' : ''}`
+  const all = mine || search !== EVERYTHING
+  const found = find(showcases(all), search).filter(({ authorId }) => !mine || isMine(authorId))
+  const many = `${countTagged(TAG, found.length, 'showcase')}${mine ? ' by you' : ''}`
   draw(
     section,
     html`<div class="stack">
@@ -54,9 +55,9 @@ export function drawTalent(section: HTMLElement): void {
         collaborate with.
       </p>
       ${filters()}
-      <p id="talentCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
+      <p id="talentCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
       <div id="talentResults" class="tl-list">
-        ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing)}
+        ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
       </div>
       ${guide}
     </div>`,

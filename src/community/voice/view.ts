@@ -2,11 +2,11 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
 import { nameOf } from '../../core/people/people'
-import { closeGaps, count } from '../../lib/text'
+import { closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { ifNone, searching, taggedPosts } from '../tagged-posts'
+import { countTagged, ifNone, searching, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
   type Entry,
@@ -102,9 +102,10 @@ const notice = html`<div class="card stack">
 // ---- The board
 
 function board() {
-  const found = find(entries(), search)
+  const all = search !== EVERYTHING
+  const found = find(entries(all), search)
   const isNarrowed = search.type !== 'all' || search.area !== 'all' || search.text
-  const many = `${count(found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}`
+  const many = `${countTagged(TAG, found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}`
   const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
   return html`<h2>Community board</h2>
     <div class="tabs" role="group" aria-label="Show">
@@ -125,9 +126,9 @@ function board() {
         typed: (text) => searchFor({ text }),
       })}
     </div>
-    <p id="voiceCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…')}</p>
+    <p id="voiceCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
     <div id="voicePosts" class="stack">
-      ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing)}
+      ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
     </div>`
 }
 

@@ -22,6 +22,8 @@ export interface SitePage {
 export interface SiteContent {
   settings: Wording
   pages: SitePage[]
+  /** Names this edition to the backend. */
+  mark?: string
 }
 
 const KEY = 'tavro-site-words'

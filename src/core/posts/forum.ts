@@ -54,6 +54,7 @@ async function readForum(): Promise<boolean> {
   talks.forget()
   profiles.forget()
   tags.forget()
+  olderTags.forget()
   state.status = 'ready'
   pause = SHORTEST
   if (state.view === 'members') await readRegister()
@@ -166,33 +167,39 @@ export function hold(rows: { posts?: { id: string }[]; comments?: { id: string }
 
 // ---- Posts that belong to a feature begin with its name
 
+/** What comes at first; the others once somebody reads on or looks for something. */
+export const FIRST_TAGGED = 60
 /** Older ones are found by the search and in the archive. */
 const MOST_TAGGED = 1000
 
-const tags = wanted(async (names) => {
-  const answers = await Promise.all(
-    names.map((name) =>
-      state
-        .sb!.from('threads')
-        .select('*')
-        .like('title', '[%')
-        .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .limit(MOST_TAGGED),
-    ),
-  )
-  hold({ posts: answers.flatMap(({ data }) => data ?? []) })
-  return answers.every(({ error }) => !error)
-}, render)
+const taggedFrom = (from: number, to: number) =>
+  wanted(async (names) => {
+    const answers = await Promise.all(
+      names.map((name) =>
+        state
+          .sb!.from('threads')
+          .select('*')
+          .like('title', '[%')
+          .ilike('title', `${name.replace(/[\\%_]/g, '\\$&')}%`)
+          .order('created_at', { ascending: false })
+          .order('id')
+          .range(from, to - 1),
+      ),
+    )
+    hold({ posts: answers.flatMap(({ data }) => data ?? []) })
+    return answers.every(({ error }) => !error)
+  }, render)
+const tags = taggedFrom(0, FIRST_TAGGED)
+const olderTags = taggedFrom(FIRST_TAGGED, MOST_TAGGED)
 
 /**
- * The latest posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing. Until
- * some post has changed the same list comes back, so whoever makes something of it compares nothing.
+ * The latest posts whose title begins with this, in any letter case: `[Arkelo Talent]`. They come with a later drawing, the
+ * older ones when `all` are wanted. Until some post has changed the same list comes back, so whoever makes something of it
+ * compares nothing.
  */
-export function postsTagged(name: string): Thread[] {
+export function postsTagged(name: string, all = false): Thread[] {
   const start = name.toLowerCase()
-  if (state.status === 'ready') tags.want(start)
+  if (state.status === 'ready' && tags.want(start) && all) olderTags.want(start)
   const among =
     tagged.get(start) ??
     remembered((posts: Thread[]) => posts.filter(({ title }) => title.toLowerCase().startsWith(start)))
@@ -202,7 +209,8 @@ export function postsTagged(name: string): Thread[] {
 const tagged = new Map<string, (posts: Thread[]) => Thread[]>()
 
 /** Whether they have come. Until then nobody knows that there are none. */
-export const areTaggedHere = (name: string) => tags.isHere(name.toLowerCase())
+export const areTaggedHere = (name: string, all = false) =>
+  (all ? olderTags : tags).isHere(name.toLowerCase())
 
 // ---- Comments
 

@@ -34,10 +34,10 @@ export default {
 let reading: 'first' | 'done' | 'failed' = 'first'
 
 const read = merged(async () => {
-  const { data } = await state.sb!.rpc('tav_site_public_content')
+  const { data, error } = await state.sb!.rpc('tav_site_public_content', { p_known: siteContent().mark })
   const before = reading
   // What is known stays when it could not be read.
-  reading = data ? 'done' : before === 'done' ? 'done' : 'failed'
+  reading = !error || before === 'done' ? 'done' : 'failed'
   const isNew = data !== null && holdSiteContent(data as unknown as SiteContent)
   if (isNew || reading !== before) redrawAdditions()
   return true
