@@ -376,9 +376,11 @@ test('a post is shared, reposted and seen, and only its author learns by how man
   await expect(said(page)).toHaveText('Repost removed')
   await expect(page.getByText(`↻ Reposted by ${bola.name}`)).toHaveCount(0)
 
+  // A page tells of the posts that it showed every ten seconds.
   await expect
-    .poll(() =>
-      town.sql('select from app.post_views where thread_id = $1 and member_id = $2', [post, bola.id]),
+    .poll(
+      () => town.sql('select from app.post_views where thread_id = $1 and member_id = $2', [post, bola.id]),
+      { timeout: 20_000 },
     )
     .toHaveLength(1)
   const author = await memberPage(ada)
