@@ -11,8 +11,8 @@ interface Game {
   label: string
   section: string
   name: string
-  /** The game's own code, fetched when a member first chooses it. A game of another folder hears the event below. */
-  load?: () => Promise<unknown>
+  /** The game's own code, fetched when a member first chooses it. */
+  load: () => Promise<unknown>
 }
 
 const GAMES: Record<string, Game> = {
@@ -50,6 +50,7 @@ const GAMES: Record<string, Game> = {
     label: 'Vezer Uzidudave',
     section: 'arkeloHillsAdventure',
     name: 'The Hills of Arkelo · The Path Home story adventure',
+    load: () => import('./hills/hills'),
   },
 }
 
@@ -63,12 +64,6 @@ let chosen = ''
 let lastMember = memberId()
 let failed = ''
 
-/** A game whose code this town has not got says so instead of showing nothing. */
-const isMissing = (key: string) => {
-  const game = GAMES[key]
-  return Boolean(game && !game.load && !byId(game.section)?.childElementCount)
-}
-
 /** The games page inside the list view: six games, one of them on screen. */
 export const TavroGames = {
   /** Shows or leaves the games page. Leaving forgets the choice; each game keeps its own state. */
@@ -80,7 +75,7 @@ export const TavroGames = {
     show(byId('gamesWelcome'), visible && !chosen && TavroGameAccess.allowed())
     for (const [key, game] of Object.entries(GAMES)) show(byId(game.section), visible && key === chosen)
     draw('gamesHub', choices())
-    draw('gamesNote', failed ? fetchFailed() : isMissing(chosen) ? beingSetUp : '')
+    draw('gamesNote', failed ? fetchFailed() : '')
     if (chosen === 'ludo') window.TavroLudo?.render()
   },
 }
@@ -95,7 +90,7 @@ function choose(key: string) {
   // At the first visit the section is still empty, and the page too short to bring it up.
   const bringUp = () => chosen === key && bringUpGame(byId(game.section))
   bringUp()
-  game.load?.().then(bringUp, async () => {
+  game.load().then(bringUp, async () => {
     await findReason()
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)
@@ -114,12 +109,6 @@ const fetchFailed = () => html`
   <div class="fail">
     <p>${GAMES[failed]!.label} could not be loaded. ${advice()}</p>
     <button class="btn" type="button" data-game=${failed}>Try again</button>
-  </div>`
-
-const beingSetUp = html`
-  <div class="empty">
-    <h2>Not quite ready</h2>
-    <p>This game is being set up. Please check back soon.</p>
   </div>`
 
 const page = html`
@@ -155,8 +144,10 @@ export default {
   },
   leave: { games: () => TavroGames.renderVisibility(false) },
   back() {
-    // A level that fills the screen is left before the games are.
-    const exit = document.querySelector<HTMLElement>('#gamesPlaces > .full-screen [data-arsm="exit"]')
+    // A game that fills the screen is left before the games are.
+    const exit = document.querySelector<HTMLElement>(
+      '#gamesPlaces > .full-screen :is([data-arsm="exit"], [data-aha="exit"])',
+    )
     exit?.click()
     return exit !== null
   },

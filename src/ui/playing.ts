@@ -17,6 +17,10 @@ export const nowPlays = (stop: () => void): (() => void) => begin({ stop })
 /** People are heard: a phone that rings, a call, a class, a show. Gives what to call when that is over. */
 export const nowTalks = (): (() => void) => begin({ stop() {}, talks: true })
 
+/** Calls back each time that people begin to be heard: a game waits then, whether or not it has sound. */
+export const whenTalkBegins = (heard: () => void): void => void talkHeard.push(heard)
+const talkHeard: (() => void)[] = []
+
 export const isTalking = () => [...sounds].some(({ talks }) => talks)
 
 /** Something is heard that a reload would cut off. A player that has left the page is paused without a word. */
@@ -32,6 +36,7 @@ function begin(sound: Sound): () => void {
   for (const one of sounds) if (!one.talks) end(one)
   if (isUnasked) sound.stop()
   else sounds.add(sound)
+  if (sound.talks) for (const heard of talkHeard) heard()
   return () => void sounds.delete(sound)
 }
 

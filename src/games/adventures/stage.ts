@@ -1,0 +1,21 @@
+import './stage.css'
+import { fullScreen } from '../../ui/full-screen'
+
+const isTouched = () => matchMedia('(pointer: coarse)').matches
+
+/** Whether the device should be spared: what the player chose, else a small screen or a finger. */
+export const isSpared = (quality: Quality) =>
+  quality === 'balanced' || (quality === 'auto' && (innerWidth <= 980 || isTouched()))
+
+export type Quality = 'auto' | 'balanced' | 'high'
+
+/**
+ * Lets a 3D game cover the screen, or gives the page back. A phone held upright shows it turned by a quarter, so that it
+ * is always played sideways; `width` is the widest window that counts as a phone. Call it again whenever the window changes.
+ */
+export function takeStage(section: HTMLElement, on: boolean, width = 820): void {
+  const isUpright = innerHeight > innerWidth && (innerWidth <= width || isTouched())
+  section.classList.toggle('aha-active', on)
+  section.classList.toggle('aha-landscape', on && isUpright)
+  fullScreen(section, on)
+}

@@ -1,0 +1,64 @@
+import * as THREE from 'three'
+import type { Random } from '../../lib/random'
+import { plainMaterial } from '../adventures/join'
+import { cloth, cracks, frond, GRASS, leaf, painted, ROCK, SOIL, surface } from './textures'
+
+export type Materials = ReturnType<typeof makeMaterials>
+
+/** Everything that the trail and its people are made of. */
+export function makeMaterials(draw: Random) {
+  const rock = painted(
+    256,
+    256,
+    (pen) => {
+      surface(ROCK, draw)(pen)
+      cracks(pen, draw)
+    },
+    1,
+  )
+  const grass = painted(256, 256, surface(GRASS, draw), 1)
+  const soil = painted(256, 256, surface(SOIL, draw), 1)
+  const matt = (color: string, roughness = 0.8, more: THREE.MeshStandardMaterialParameters = {}) =>
+    new THREE.MeshStandardMaterial({ color, roughness, ...more })
+  const tinted = (map: THREE.Texture, bumpScale: number) =>
+    matt('#ffffff', 0.97, { map, bumpMap: map, bumpScale, vertexColors: true })
+  const cards = (map: THREE.Texture) =>
+    lightFromCrown(matt('#ffffff', 0.9, { map, alphaTest: 0.45, side: THREE.DoubleSide, vertexColors: true }))
+  return {
+    plain: plainMaterial(),
+    matt,
+    rock: tinted(rock, 2.2),
+    grass: tinted(grass, 1),
+    soil: tinted(soil, 1),
+    leaf: cards(painted(128, 128, leaf)),
+    frond: cards(painted(64, 256, frond)),
+    blade: lightFromCrown(matt('#ffffff', 1, { side: THREE.DoubleSide, vertexColors: true })),
+    cloth: matt('#ffffff', 0.85, { map: painted(256, 256, cloth), side: THREE.DoubleSide }),
+    gold: matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.35 }),
+    coin: matt('#ffd35c', 0.25, { metalness: 0.45, emissive: '#b8730f', emissiveIntensity: 0.45 }),
+    wood: matt('#725034'),
+    bark: matt('#6b5842'),
+    skin: matt('#8a4c2f'),
+    hair: matt('#211b20'),
+    navy: matt('#253448'),
+    cream: matt('#f4e5bc'),
+    white: matt('#fff3dc'),
+    black: matt('#1a1821'),
+    red: matt('#e4473f', 0.4, { emissive: '#8c1410', emissiveIntensity: 0.4 }),
+    stone: matt('#827c64'),
+    reached: matt('#79a746'),
+  }
+}
+
+/** Leaves take the light as the whole crown does, from either side: a single one would flicker between light and dark. */
+function lightFromCrown(material: THREE.MeshStandardMaterial) {
+  material.onBeforeCompile = (shader) => {
+    shader.fragmentShader = shader.fragmentShader.replace(
+      '#include <normal_fragment_begin>',
+      `float faceDirection = 1.0;
+      vec3 normal = normalize(vNormal);
+      vec3 nonPerturbedNormal = normal;`,
+    )
+  }
+  return material
+}
