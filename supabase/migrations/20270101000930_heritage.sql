@@ -60,9 +60,23 @@ select
   id, title, body, category, account_type, year, date_note, source_name, source_url, credit, status,
   case when author_id = (select auth.uid()) or (select app.has_duty('content')) then app.heritage_note(id) else '' end
     as review_note,
-  author_id, media, version, created_at, updated_at
+  author_id, media, version, created_at, updated_at,
+  -- Enough for a card: the whole archive is one list, and its texts are long.
+  left(body, 240) as lead
 from app.heritage_entries;
 grant select on public.tav_heritage_entries to authenticated;
+
+-- The published entries that hold a text, wherever it stands.
+create function public.tav_heritage_found(p_text text) returns setof uuid
+language plpgsql stable set search_path = app, pg_temp as $$
+declare
+  pattern text := app.anywhere(app.sought(p_text));
+begin
+  return query select id from heritage_entries
+  where status = 'published' and app.fold(concat_ws(' ', title, body, source_name, credit)) like pattern;
+end $$;
+grant execute on function app.anywhere, app.sought to authenticated;
+grant execute on function public.tav_heritage_found to authenticated;
 
 create function app.count_heritage_version() returns trigger
 language plpgsql as $$

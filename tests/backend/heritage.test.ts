@@ -132,6 +132,22 @@ test('a contribution sent again is there once, and nobody writes over it', async
   ])
 })
 
+test('the archive’s list shows how a text begins, and the search finds its end', async () => {
+  const [published, waiting] = [await contribute('published'), await contribute()]
+  await town.sql('update app.heritage_entries set body = $2 where id = any ($1)', [
+    [published, waiting],
+    `${'Long ago. '.repeat(30)}Àgbàdo.`,
+  ])
+  const [row] = await town.as<{ lead: string }>(
+    people.member!,
+    'select lead from tav_heritage_entries where id = $1',
+    [published],
+  )
+  expect(row!.lead).toHaveLength(240)
+  const found = await town.as(people.author!, `select tav_heritage_found('agbado') as id`)
+  expect(found).toEqual([{ id: published }])
+})
+
 test('what an editor has noted on a published entry stays between the editors and its author', async () => {
   const id = await contribute('published')
   await town.sql(`update app.heritage_entries set review_note = 'Thank you' where id = $1`, [id])

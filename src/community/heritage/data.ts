@@ -19,8 +19,13 @@ const toEntries = (rows: unknown[] | null) =>
 export const askIfEditor = async () =>
   (await state.sb!.rpc('tav_heritage_staff').throwOnError()).data === true
 
+const SHORT = 'id,title,body:lead,category,account_type,year,date_note,credit,status,author_id,version'
+const WITHOUT = { isShort: true, source_name: '', source_url: '', review_note: '', media: [] }
+
 export async function readArchive() {
-  const published = await entries()
+  const published = await state
+    .sb!.from('tav_heritage_entries')
+    .select(SHORT)
     .eq('status', 'published')
     .order('created_at', { ascending: false })
     .order('id')
@@ -31,13 +36,17 @@ export async function readArchive() {
     askIfEditor(),
   ])
   return {
-    entries: toEntries(published.data),
+    entries: toEntries(published.data.map((row) => ({ ...WITHOUT, ...row }))),
     saved: new Set(saved.data.map(({ entry_id }) => entry_id)),
     isEditor,
   }
 }
 
-/** One that a link leads to, and that the archive did not hold when it was read. */
+/** Which of them hold a text, also where the list does not show it. */
+export const find = async (p_text: string) =>
+  new Set((await state.sb!.rpc('tav_heritage_found', { p_text }).throwOnError()).data)
+
+/** The whole of one. */
 export async function readPublished(id: string): Promise<Entry | undefined> {
   const { data } = await entries().eq('status', 'published').eq('id', id)
   return data ? toEntries(data)[0] : undefined

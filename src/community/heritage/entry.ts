@@ -8,8 +8,8 @@ import { toast } from '../../ui/toast'
 import { accountTag, landscape } from './card'
 import { button, saveButton } from './controls'
 import { openMedia, report } from './data'
-import { isShown, type Screen, show } from './panel'
-import { change, entryOf } from './record'
+import { closePanel, isShown, type Screen, show } from './panel'
+import { bringWhole, change, entryOf } from './record'
 import { type Entry, isComparison, type OpenMedium } from './rules'
 
 /** Says something in front of whatever is open, and on the page for later. */
@@ -31,13 +31,23 @@ export async function openEntry(id: string, back?: Back): Promise<void> {
     body: () => page(entryOf(id) ?? first, media, back),
   }
   show(screen)
-  const opened = await openMedia(first.media)
+  if (first.isShort) {
+    await bringWhole(id)
+    if (!isShown(screen)) return
+    if (entryOf(id)?.isShort) {
+      say('The story could not load. Check your connection and try again.')
+      return void closePanel()
+    }
+  }
+  const opened = await openMedia((entryOf(id) ?? first).media)
   if (!isShown(screen)) return
   media = opened
   change({})
 }
 
 function page(entry: Entry, media: OpenMedium[], back: Back) {
+  if (entry.isShort)
+    return html`<p class="as-written">${closeGaps(entry.body)}</p><p class="loading">Loading…</p>`
   return html`${back ? html`<div>${button(back.action, `← ${back.label}`, 'plain')}</div>` : nothing}
     <p>${accountTag(entry.account_type)} <small>${entry.date_note || 'Date not established'}</small></p>
     ${entry.photo ? landscape(entry.photo) : nothing}

@@ -4,14 +4,14 @@ import { uid } from '../../core/people/people'
 import { requireWrite } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { expose } from '../../ui/expose'
-import { askIfEditor, keepSaved, readPublished } from './data'
+import { askIfEditor, keepSaved } from './data'
 import { makeDecision, openDesk, openMine } from './desk'
 import { type Back, copyLink, guide, openEntry, openReport, openSharing, say, shareToApps } from './entry'
 import { forgetForm, openForm } from './form'
 import { closePanel, show } from './panel'
 import { answer, nextQuestion, startQuiz } from './quiz'
-import { change, entryOf, forget, heritage, listedOf, load, want } from './record'
-import { type Entry, findable } from './rules'
+import { bringWhole, change, entryOf, forget, heritage, listedOf, load, want } from './record'
+import type { Entry } from './rules'
 import { drawHeritage } from './view'
 
 // The town's archive: what members read, search and save, what they add to it, and the editors' desk.
@@ -36,11 +36,8 @@ expose('TavroHeritage', TavroHeritage)
 async function enter(id: string | null): Promise<void> {
   await sync()
   if (!id || !/^[0-9a-f-]{36}$/.test(id) || !heritage.archive) return
-  if (!entryOf(id)) {
-    // Published since the archive was read, or older than what it shows.
-    const linked = await readPublished(id)
-    if (linked && heritage.archive) heritage.archive = [...heritage.archive, findable(linked)]
-  }
+  // Published since the archive was read, or older than what it shows.
+  if (!entryOf(id)) await bringWhole(id)
   if (state.view === 'heritage' && state.open === id) await openEntry(id)
 }
 

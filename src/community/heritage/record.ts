@@ -1,7 +1,8 @@
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { type Report, readArchive } from './data'
+import { latestAnswer } from '../../ui/latest'
+import { find, type Report, readArchive, readPublished } from './data'
 import { redrawPanel } from './panel'
 import { type Entry, type Findable, findable, type Wanted } from './rules'
 
@@ -11,6 +12,8 @@ const NOTHING = {
   /** The published entries, newest first; null until they were read. */
   archive: null as Findable[] | null,
   saved: new Set<string>() as ReadonlySet<string>,
+  /** Those that hold what is looked for. */
+  found: new Set<string>() as ReadonlySet<string>,
   isEditor: false,
   loading: false,
   error: '',
@@ -35,8 +38,24 @@ export function change(more: Partial<typeof heritage>): void {
   redrawPanel()
 }
 
-export const want = (more: Partial<Wanted>) =>
+export function want(more: Partial<Wanted>): void {
   change({ wanted: { ...heritage.wanted, ...more }, shown: PAGE, notice: '' })
+  if (more.search) void newestSearch(find(more.search), (found) => change({ found })).catch(() => {})
+}
+const newestSearch = latestAnswer(() => `${uid()} ${heritage.wanted.search}`)
+
+/** Puts the whole of an entry in the place of its beginning, or among the others. */
+export async function bringWhole(id: string): Promise<void> {
+  const member = uid()
+  const whole = await readPublished(id)
+  if (!whole || !heritage.archive || member !== uid()) return
+  const now = findable(whole)
+  const isHere = heritage.archive.some(({ entry }) => entry.id === id)
+  const archive = isHere
+    ? heritage.archive.map((one) => (one.entry.id === id ? now : one))
+    : [...heritage.archive, now]
+  change({ archive })
+}
 
 export const forget = () => Object.assign(heritage, NOTHING)
 

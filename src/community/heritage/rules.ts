@@ -66,11 +66,16 @@ export interface Entry {
   version: number
   /** Which picture of the hills goes with it. */
   photo?: 1 | 2
+  /** Only the beginning of its text is here, without source and media. */
+  isShort?: boolean
 }
 
 /** An entry with which the archive began shows its longer reading until somebody changes it. */
 export function withReading(entry: Entry, reading: Reading | undefined): Entry {
-  if (!reading || entry.author_id || entry.body !== reading.originalBody) return entry
+  const isUntouched = entry.isShort
+    ? reading?.originalBody.startsWith(entry.body)
+    : reading?.originalBody === entry.body
+  if (!reading || entry.author_id || !isUntouched) return entry
   const { originalBody, ...shown } = reading
   return { ...entry, ...shown }
 }
@@ -84,6 +89,8 @@ export interface Wanted {
   savedOnly: boolean
 }
 
+const NONE: ReadonlySet<string> = new Set()
+
 export interface Findable {
   entry: Entry
   /** Everything that the search looks through. */
@@ -96,7 +103,13 @@ export const findable = (entry: Entry): Findable => ({
   words: plain([entry.title, entry.body, entry.source_name, entry.credit].join(' ')),
 })
 
-export function matching(archive: Findable[], wanted: Wanted, saved: ReadonlySet<string>): Entry[] {
+/** `found` are those whose whole texts hold what is looked for, as the database knows. */
+export function matching(
+  archive: Findable[],
+  wanted: Wanted,
+  saved: ReadonlySet<string>,
+  found: ReadonlySet<string> = NONE,
+): Entry[] {
   const search = plain(wanted.search)
   return archive
     .filter(
@@ -104,7 +117,7 @@ export function matching(archive: Findable[], wanted: Wanted, saved: ReadonlySet
         (wanted.category === 'all' || entry.category === wanted.category) &&
         (!wanted.account || entry.account_type === wanted.account) &&
         (!wanted.savedOnly || saved.has(entry.id)) &&
-        words.includes(search),
+        (words.includes(search) || found.has(entry.id)),
     )
     .map(({ entry }) => entry)
 }

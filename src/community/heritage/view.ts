@@ -31,7 +31,7 @@ const found = remembered(matching)
 
 export function drawHeritage(section: HTMLElement): void {
   const { archive, wanted, saved, isEditor } = heritage
-  const entries = found(archive ?? NONE, wanted, saved)
+  const entries = found(archive ?? NONE, wanted, saved, heritage.found)
   draw(
     section,
     html`${TavroLeaders.render()}

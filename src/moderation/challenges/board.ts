@@ -3,7 +3,7 @@ import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
-import { type Opened, type Read, readChallenges, readEntries } from './data'
+import { ENTRIES_A_PAGE, type Opened, type Read, readChallenges, readEntries } from './data'
 import { firstOf } from './rules'
 
 /** The challenges that the page knows, and the one that is open in their place. */
@@ -16,6 +16,8 @@ export const board = {
   /** The last reading failed: what shows may be old. */
   failed: false,
   opened: null as Opened | null,
+  /** How many of its entries are read. */
+  most: ENTRIES_A_PAGE,
 }
 
 const newest = latestAnswer(uid)
@@ -44,7 +46,10 @@ export async function loadEntries(): Promise<void> {
   const challenge = shown()
   if (!challenge || !state.session) return
   const withResults = state.isOwner || Date.now() >= ms(challenge.closes_at)
-  await newestEntries(readEntries(challenge, withResults), (read) => {
+  if (board.opened && board.opened.id !== challenge.id) board.most = ENTRIES_A_PAGE
+  // A moderator looks at every one of them.
+  const most = state.isOwner ? 1000 : board.most
+  await newestEntries(readEntries(challenge, withResults, most), (read) => {
     board.failed = read === null
     if (read) board.opened = read
     renderPlace()
@@ -53,3 +58,8 @@ export async function loadEntries(): Promise<void> {
 
 /** What lies under the card, as soon as it is there. */
 export const opened = () => (board.opened?.id === shown()?.id ? board.opened : null)
+
+export function readOn(): void {
+  board.most += ENTRIES_A_PAGE
+  void loadEntries()
+}

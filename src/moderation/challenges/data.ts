@@ -1,4 +1,4 @@
-import { allPages, notSetUp, rowsChanged } from '../../core/backend/backend'
+import { notSetUp, rowsChanged } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { storeRow } from '../../core/backend/store-row'
@@ -41,30 +41,49 @@ export interface Opened {
   poll: { choice: number; answers: number }[] | null
 }
 
-/** Null when something of it could not be read. */
+/** How many entries come at first, and how many more when somebody has read those. */
+export const ENTRIES_A_PAGE = 60
+
+/**
+ * The first `most` entries in the order in which they show, with the member's own and the one that they voted for. Null
+ * when something of it could not be read.
+ */
 export async function readEntries(
   { id, entry_type }: Challenge,
   withResults: boolean,
+  most: number,
 ): Promise<Opened | null> {
   const sb = state.sb!
   const isPoll = entry_type === 'poll'
   const asked = { p_challenge: id }
-  const ofChallenge = () => {
-    const rows = sb.from('challenge_entries').select().eq('challenge_id', id)
+  const entries = () => sb.from('challenge_entries').select().eq('challenge_id', id)
+  const [own, first, vote, count, results, poll] = await Promise.all([
+    entries().eq('author_id', uid()!),
     // The answers to a poll are counted, not listed.
-    return isPoll ? rows.eq('author_id', uid()!) : rows
-  }
-  const [entries, vote, count, results, poll] = await Promise.all([
-    allPages((from, to) => ofChallenge().order('created_at').order('id').range(from, to)),
+    isPoll ? null : entries().order('created_at').order('id').limit(most),
     sb.from('challenge_votes').select('entry_id').eq('challenge_id', id).maybeSingle(),
     sb.rpc('challenge_entry_count', asked),
     withResults && !isPoll ? sb.rpc('challenge_results', asked) : null,
     withResults && isPoll ? sb.rpc('challenge_poll_results', asked) : null,
   ])
-  if (!entries.data || vote.error || count.error) return null
+  if (!own.data || first?.error || vote.error || count.error) return null
+  const known = new Map([...(first?.data ?? []), ...own.data].map((entry) => [entry.id, entry]))
+  const ranked = (results?.data ?? []) as unknown as Result[]
+  const missing = [vote.data?.entry_id, ...ranked.slice(0, most).map(({ entry_id }) => entry_id)].filter(
+    (one): one is string => Boolean(one) && !known.has(one!),
+  )
+  // Addresses have a length.
+  for (let from = 0; from < missing.length; from += 100) {
+    const more = await sb
+      .from('challenge_entries')
+      .select()
+      .in('id', missing.slice(from, from + 100))
+    if (!more.data) return null
+    for (const entry of more.data) known.set(entry.id, entry)
+  }
   return {
     id,
-    entries: entries.data,
+    entries: [...known.values()].sort((a, b) => (a.created_at < b.created_at ? -1 : 1)),
     myVote: vote.data?.entry_id ?? null,
     count: count.data,
     results: (results?.data ?? null) as Result[] | null,

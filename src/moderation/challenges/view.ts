@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
 import { isMine, obadge, person, photoUrl, uid, vbadge } from '../../core/people/people'
@@ -7,8 +9,9 @@ import { state } from '../../core/state'
 import { fmtDay, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { linkify } from '../../ui/links'
+import { watchListEnd } from '../../ui/list-end'
 import { confirmation, moderatorPanel } from './admin'
-import { board, loadChallenges, opened, shown } from './board'
+import { board, loadChallenges, opened, readOn, shown } from './board'
 import { challengeCard, winnerNames } from './card'
 import type { Opened } from './data'
 import { entryForm } from './form'
@@ -96,12 +99,14 @@ function entries(challenge: Challenge, below: Opened) {
   const list = shownEntries(below.entries, below.results, uid(), state.isOwner)
   if (!list.length)
     return html`<p>No entries yet.${phaseOf(challenge) === 'open' ? ' Be the first!' : ''}</p>`
-  return repeat(
+  const isWhole = below.entries.length >= below.count || state.isOwner
+  return html`${repeat(
     list,
     ({ id }) => id,
     (entry) => entryCard(entry, challenge, below),
-  )
+  )}${isWhole ? nothing : keyed(list.length, html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>`)}`
 }
+const watchEnd = watchListEnd(readOn)
 
 function entryCard(entry: Entry, challenge: Challenge, { results }: Opened) {
   const { id, author_id, body, photo, video_url, status } = entry

@@ -4,11 +4,13 @@ import { state } from '../../core/state'
 import type { Listing, toSave } from './rules'
 
 const MOST = 300
+/** What comes at first; the others once somebody reads on or looks for something. */
+export const FIRST = 60
 const listings = () => state.sb!.from('tav_market_items').select('*')
 
-export async function newestListings(): Promise<Listing[]> {
-  return (await listings().order('created_at', { ascending: false }).order('id').limit(MOST).throwOnError())
-    .data
+export async function newestListings(all: boolean): Promise<Listing[]> {
+  const newest = listings().order('created_at', { ascending: false }).order('id')
+  return (await newest.limit(all ? MOST : FIRST).throwOnError()).data
 }
 
 /** Everything that the member has posted, however long ago. */

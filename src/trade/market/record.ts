@@ -14,6 +14,8 @@ const NOTHING = {
   /** The last attempt to read them failed. */
   failed: false,
   search: EVERYTHING,
+  /** Older listings are wanted too. */
+  all: false,
 }
 
 export const market = { ...NOTHING }
@@ -29,7 +31,15 @@ export function forgetMarket(): void {
 
 export function searchFor(more: Partial<Search>): void {
   market.search = { ...market.search, ...more }
+  wantAll()
   renderPlace()
+}
+
+/** The member looks for something, or has read to the end of the newest. */
+export function wantAll(): void {
+  if (market.all) return
+  market.all = true
+  if (market.listings) void readMarket({ anew: true })
 }
 
 /** Shows the market in which this listing stands, unless it is in sight. */
@@ -50,7 +60,7 @@ export async function readMarket({ anew = false } = {}): Promise<void> {
   try {
     const news = !anew && since && market.listings ? await newsOf(since) : null
     if (!news) {
-      await newest(newestListings(), takeAll)
+      await newest(newestListings(market.all), takeAll)
       await findShared()
       if (market.search.showMine) await readOwn()
     }

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { uid } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
@@ -7,8 +8,10 @@ import { state } from '../../core/state'
 import { remembered } from '../../lib/remembered'
 import { draw } from '../../ui/draw'
 import { choice, field } from '../../ui/field'
+import { watchListEnd } from '../../ui/list-end'
 import { card } from './card'
-import { market, searchFor, shared } from './record'
+import { FIRST } from './data'
+import { market, searchFor, shared, wantAll } from './record'
 import { CATEGORIES, found, type Listing, MY_ITEMS, SECTORS, type Sector, sectorOf } from './rules'
 
 const TRADES = [
@@ -53,6 +56,7 @@ export function drawMarket(section: HTMLElement): void {
           () => results(shown),
         )}
       </div>
+      ${isCut() ? html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>` : nothing}
       <p class="soft">
         Check the item and seller before paying. Agree on a safe place to meet. For cocoa and timber, check quality, weight,
         documents and delivery terms.
@@ -60,6 +64,9 @@ export function drawMarket(section: HTMLElement): void {
     </div>`,
   )
 }
+
+const isCut = () => !market.all && (market.listings?.length ?? 0) >= FIRST
+const watchEnd = watchListEnd(wantAll)
 
 function searchFields() {
   const { query, category, trade } = market.search
@@ -96,7 +103,7 @@ export const chooseSector = (sector: string) =>
 function count(many: number) {
   if (market.failed) return 'Listings could not load. Please try Refresh.'
   if (!market.listings) return nothing
-  return market.search.showMine ? `${many} of your listings` : `${many} listings`
+  return market.search.showMine ? `${many} of your listings` : `${many}${isCut() ? '+' : ''} listings`
 }
 
 function results(shown: Listing[]) {

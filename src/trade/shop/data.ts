@@ -59,12 +59,11 @@ const sales = () => untyped(state.sb!).from('tav_pos_sales').select()
 export const saleOf = (request: string) =>
   bounded<Sale | null>((signal) => sales().eq('request_id', request).abortSignal(signal).maybeSingle())
 
-export async function olderSales(branch: string, from: number): Promise<Sale[]> {
-  const { data, error } = await sales()
-    .eq('branch_id', branch)
-    .order('created_at', { ascending: false })
-    .order('id')
-    .range(from, from + SALES_A_PAGE - 1)
-  if (error) throw error
-  return data as Sale[]
+/** The shop as its receipts show it, logo and all, travels once for all that look the same. */
+export async function olderSales(p_branch: string, p_from: number): Promise<Sale[]> {
+  const { sales, shops } = await ask<{
+    sales: (Omit<Sale, 'shop'> & { letterhead: string })[]
+    shops: Record<string, Sale['shop']>
+  }>('tav_pos_older_sales', { p_branch, p_from, p_most: SALES_A_PAGE })
+  return sales.map((sale) => ({ ...sale, shop: shops[sale.letterhead]! }))
 }
