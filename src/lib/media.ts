@@ -30,3 +30,29 @@ const SILENT = WEBM.map((type) => type.replace(',opus', ''))
 /** The first type that the browser can write. An MP4 file takes its time from the sound: without it, WebM is safer. */
 export const recordingType = (hasSound: boolean, isSupported: (type: string) => boolean) =>
   (hasSound ? [...MP4, ...WEBM] : [...SILENT, ...MP4]).find(isSupported) ?? ''
+
+// ---- Videos of the town's teachers lie at YouTube
+
+const VIDEO_ID = /^[A-Za-z0-9_-]{11}$/
+export const isVideoId = (text: string) => VIDEO_ID.test(text)
+
+const PLAYERS = ['youtube.com', 'youtube-nocookie.com']
+
+/** The id of the video behind a YouTube link, or a bare id; empty for anything else. Whoever stores it tests its form. */
+export function youtubeId(text: string): string {
+  const link = text.trim()
+  if (isVideoId(link)) return link
+  let url: URL
+  try {
+    url = new URL(/^[a-z]+:/i.test(link) ? link : `https://${link}`)
+  } catch {
+    return ''
+  }
+  const host = url.hostname.replace(/^(www|m)\./, '')
+  if (host === 'youtu.be') return url.pathname.slice(1, 12)
+  if (!PLAYERS.includes(host)) return ''
+  return (
+    url.searchParams.get('v') ||
+    (/^\/(?:live|embed|shorts)\/([A-Za-z0-9_-]{11})(?:\/|$)/.exec(url.pathname)?.[1] ?? '')
+  )
+}

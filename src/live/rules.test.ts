@@ -1,6 +1,7 @@
 import { expect, it, test, vi } from 'vitest'
+import { youtubeId } from '../lib/media'
 import { HOUR } from '../lib/time'
-import { fromField, pastClasses, toField, toSession, yourMeetings, youtubeId } from './rules'
+import { fromField, pastClasses, toField, toSession, yourMeetings } from './rules'
 
 const row = { id: 'a', host_id: 'host', title: 'Cocoa', status: 'scheduled' }
 

@@ -1,4 +1,5 @@
 import type { MemberId } from '../core/state'
+import { isVideoId } from '../lib/media'
 import { HOUR, MINUTE, ms } from '../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
@@ -25,9 +26,6 @@ export interface LiveSession {
   /** In a class the host gives the word; in a meeting everybody may speak. */
   mode: 'class' | 'meeting'
 }
-
-const VIDEO_ID = /^[A-Za-z0-9_-]{11}$/
-export const isVideoId = (text: string) => VIDEO_ID.test(text)
 
 // biome-ignore lint/suspicious/noExplicitAny: rows also come through the change feed
 export const toSession = (row: any): LiveSession => ({
@@ -67,24 +65,3 @@ export const pastClasses = (sessions: LiveSession[], now = Date.now()) =>
 /** What a member finds on arriving: everything that runs now, and what they have planned themselves. */
 export const yourMeetings = (sessions: LiveSession[], me: MemberId | null) =>
   sessions.filter(({ status, hostId }) => status === 'live' || (status === 'scheduled' && hostId === me))
-
-const PLAYERS = ['youtube.com', 'youtube-nocookie.com']
-
-/** The id of the video behind a YouTube link, or a bare id; empty for anything else. Whoever stores it tests its form. */
-export function youtubeId(text: string): string {
-  const link = text.trim()
-  if (isVideoId(link)) return link
-  let url: URL
-  try {
-    url = new URL(/^[a-z]+:/i.test(link) ? link : `https://${link}`)
-  } catch {
-    return ''
-  }
-  const host = url.hostname.replace(/^(www|m)\./, '')
-  if (host === 'youtu.be') return url.pathname.slice(1, 12)
-  if (!PLAYERS.includes(host)) return ''
-  return (
-    url.searchParams.get('v') ||
-    (/^\/(?:live|embed|shorts)\/([A-Za-z0-9_-]{11})(?:\/|$)/.exec(url.pathname)?.[1] ?? '')
-  )
-}

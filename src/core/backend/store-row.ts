@@ -28,17 +28,19 @@ export function rowOf<Row>({ row, refused }: Stored<Row>, otherwise?: string): R
 /**
  * Stores a row under an id that the page has made, `crypto.randomUUID()`. On a weak line only the answer may get lost:
  * then the row is asked for by its id, and sent again if it is not there. So it never comes twice, however often the
- * member tries. What comes back may differ from what was sent: an earlier try had arrived.
+ * member tries. What comes back may differ from what was sent: an earlier try had arrived. Where a member may not read
+ * every column, `columns` names the others.
  */
 export const storeRow = <Name extends WithId>(
   table: Name,
   row: Tables[Name]['Insert'] & { id: string },
+  columns = '*',
 ): Promise<Stored<Tables[Name]['Row']>> => {
   const rows = () => untyped(state.sb!).from(table)
   return untilHeard(
     row.id,
-    () => rows().insert(row).select().single(),
-    () => rows().select().eq('id', row.id).maybeSingle(),
+    () => rows().insert(row).select(columns).single(),
+    () => rows().select(columns).eq('id', row.id).maybeSingle(),
   )
 }
 

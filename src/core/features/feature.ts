@@ -138,8 +138,11 @@ export interface Feature {
   signingOut?: () => Promise<unknown>
   /** The Back button, while the member is in its place: goes back one step inside it. Says whether there was one. */
   back?: () => boolean
-  /** Closes a panel that it has open over the page, for the Back button and a change of place. Says whether one was. */
-  close?: () => boolean
+  /**
+   * Closes a panel that it has open over the page, for a change of place and for the Back button, which may go back one
+   * step inside the panel first. Says whether one was open.
+   */
+  close?: (byBack?: boolean) => boolean
   /** Something is under way that a reload would lose. */
   busy?: () => boolean
   /** What `window.TavroCommunity` answers from this feature; declare it on `Community`. */

@@ -9,6 +9,10 @@ interface Question {
   /** What the button says that does it, and the one that does not. */
   confirm?: string
   cancel?: string
+  /** One more class on the dialog, for the feature's own styles. */
+  className?: string
+  /** `act` judges the fields, in place of the browser. */
+  judges?: true
   /** What is typed in it, kept until it was sent or thrown away. */
   fields?: { take(event: Event): void; forget(): void }
   /** Told what the form holds. */
@@ -26,6 +30,8 @@ export function ask({
   body,
   confirm = 'Confirm',
   cancel = 'Cancel',
+  className,
+  judges,
   fields,
   act,
 }: Question): () => void {
@@ -34,11 +40,14 @@ export function ask({
   let busy = false
   let problem = ''
 
-  const dialog = openDialog({ title, mayClose: () => !busy, onClose: () => open === dialog && forget() }, '')
+  const dialog = openDialog(
+    { title, className, mayClose: () => !busy, onClose: () => open === dialog && forget() },
+    '',
+  )
   open = dialog
   const draw = () =>
     dialog.draw(
-      html`<form class="stack" @input=${fields?.take} @submit=${send}>
+      html`<form class="stack" ?novalidate=${judges} @input=${fields?.take} @submit=${send}>
         ${body()}
         <p class="err-line" role="alert">${problem}</p>
         <div class="actions">

@@ -198,7 +198,7 @@ window.tavroBack = () => {
     openMenu(false)
     return true
   }
-  if (records().some(({ close }) => close?.())) return true
+  if (records().some(({ close }) => close?.(true))) return true
   if (placeNow().feature.records.some(({ back }) => back?.())) return true
   if (isHome()) return false
   // A post that was opened at home leads back to where the reading stopped, and so does one from a place that shows posts.

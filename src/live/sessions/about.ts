@@ -18,6 +18,8 @@ export default {
   },
   owner: { live: ['community', 20, 'Open Tavro Live'] },
   taps: ['live-*', 'lc-*', 'share-live'],
+  // Whoever has been in the Digital Classroom finds the whole view at the first visit.
+  events: ['tavro-classroom-opened'],
   adds: ['reported'],
   offers: { TavroCommunity: ['refreshLive', 'refreshLiveAccess'] },
   load: () => import('./sessions'),

@@ -7,13 +7,14 @@ import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { isVideoId, youtubeId } from '../../lib/media'
 import { DAY } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { field, optionsOf } from '../../ui/field'
 import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { canCreateLive, loadSessions, refreshHostAccess, sessionNamed, startAccess } from '../record'
-import { fromField, isVideoId, type LiveSession, LONGEST, toField, youtubeId } from '../rules'
+import { fromField, type LiveSession, LONGEST, toField } from '../rules'
 
 // One form plans a session, changes one, or begins one at once.
 

@@ -27,6 +27,7 @@ export function enterLive(): void {
   refreshHostAccess().catch(() => {})
 }
 
+/** From now on the view shows all of itself. */
 export function leaveLive(): void {
   entry = 'past'
 }

@@ -100,6 +100,7 @@ export default {
     'lc-mute': button(muteViewer),
     'share-live': shareSession,
   },
+  events: { 'tavro-classroom-opened': leaveLive },
   news: {
     live_sessions: readAnew,
     // A member was appointed, or is no longer a host.

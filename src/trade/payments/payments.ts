@@ -133,7 +133,7 @@ async function pay(event: Event): Promise<void> {
     // Closed meanwhile: whoever changed their mind is not taken away.
     if (mine !== paying) return
     keep(LEFT_FOR, reference, 'tab')
-    keep(LEFT_FROM, addressNow(location.hash), 'tab')
+    keep(LEFT_FROM, mine.checkout.back ?? addressNow(location.hash), 'tab')
     location.assign(address)
     setTimeout(stay, 20 * SECOND)
   } catch (error) {

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { openAddress } from '../../core/features/places'
+import { followLink } from '../../core/features/ways-in'
 import { render } from '../../core/page/frame'
 import { keep, recall } from '../../ui/storage'
 import { outcomeOf } from './data'
@@ -30,7 +31,9 @@ async function look(reference: string): Promise<void> {
   // To the event, or whatever else was paid for.
   const goOn = () => {
     panel.close()
-    if (openAddress(recall(LEFT_FROM, 'tab') ?? '')) render()
+    const address = recall(LEFT_FROM, 'tab') ?? ''
+    if (openAddress(address)) render()
+    else followLink(address)
   }
   draw(CHECKING)
   const outcome = await outcomeOf(reference).catch((error: Error) => error)

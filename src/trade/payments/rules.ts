@@ -12,6 +12,8 @@ export interface PayOptions {
   meta?: object
   /** What is paid for, in words. */
   label?: string
+  /** Where the way back leads, if not to the place where the member is. */
+  back?: string
 }
 
 interface Purpose {
@@ -79,6 +81,7 @@ export interface Checkout {
   amount: number
   target?: string
   meta?: object
+  back?: string
 }
 
 type Settings = NonNullable<ForumConfig['payments']>
@@ -87,7 +90,7 @@ const filled = (list: number[] | undefined, otherwise: number[]) => (list?.lengt
 const whole = (amount: unknown) => Math.max(0, Math.floor(Number(amount)) || 0)
 
 export function checkoutOf(
-  { purpose = '', amount, label, target, meta }: PayOptions,
+  { purpose = '', amount, label, target, meta, back }: PayOptions,
   settings: Settings,
 ): Checkout {
   const known = Object.hasOwn(PURPOSES, purpose) ? (purpose as keyof typeof PURPOSES) : 'donation'
@@ -105,6 +108,7 @@ export function checkoutOf(
     verb,
     target,
     meta: sendable(meta),
+    back,
     chips: hasPrice ? [] : chips,
     amount: due,
   }

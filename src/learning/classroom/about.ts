@@ -1,0 +1,13 @@
+import type { About } from '../../core/features/feature'
+
+export default {
+  entries: {
+    'classes-waiting': { who: 'moderators', icon: 'classroom', tool: [35, 'Classes to approve'] },
+  },
+  taps: ['data-dc', 'classes-waiting'],
+  memberTaps: ['data-dc-open'],
+  links: ['#class-'],
+  offers: { TavroDigitalClassroom: ['open'] },
+  load: () => import('./classroom'),
+  watch: () => import('./awake'),
+} satisfies About

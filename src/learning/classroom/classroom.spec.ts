@@ -1,0 +1,231 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible'
+import { openTools } from '../../../tests/support/moderator-tools'
+import { shot } from '../../../tests/support/shot'
+import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
+
+const open = async (page: Page) => {
+  await page.goto('/')
+  await page.evaluate(() => window.TavroDigitalClassroom.open())
+}
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+const section = (page: Page, name: string) => page.getByLabel('Go to').selectOption(name)
+
+async function host(town: JourneyTown): Promise<Member> {
+  const member = await town.member()
+  await town.sql('insert into hosts values ($1)', [member.id])
+  return member
+}
+
+/** A class that runs, with these students. */
+async function makeClass(town: JourneyTown, teacher: Member, title: string, students: Member[], kobo = 0) {
+  const [made] = await town.sql<{ id: string }>(
+    'insert into dc_classes (title, teacher_id, approved, price_kobo) values ($1, $2, true, $3) returning id',
+    [title, teacher.id, kobo],
+  )
+  await town.sql('insert into dc_enrollments (class_id, student_id) select $1, unnest($2::uuid[])', [
+    made!.id,
+    students.map(({ id }) => id),
+  ])
+  return made!.id
+}
+
+test('a teacher opens a class, a moderator approves it, and a student learns in it', async ({
+  town,
+  memberPage,
+}) => {
+  test.slow()
+  const [ada, tunde] = [await host(town), await town.member()]
+  const teacher = await memberPage(ada)
+  await open(teacher)
+  await tap(teacher, '+ Create a class')
+  await tap(teacher, 'Create class')
+  await expect(teacher.getByText('Please give the class a title.')).toBeVisible()
+  await expect(teacher.getByLabel('Title')).toBeFocused()
+  await teacher.getByLabel('Title').fill('Night maths')
+  // Escape is for the room, not for a form that is being filled in.
+  await teacher.keyboard.press('Escape')
+  await tap(teacher, 'Create class')
+  await expect(teacher.getByText('Waiting for a moderator to approve this class.')).toBeVisible()
+  await shot(teacher, 'classroom-new')
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/')
+  const tools = await openTools(moderator)
+  await tools.getByRole('button', { name: /^Classes to approve\s*\d/ }).click()
+  const card = moderator.locator('article', { hasText: 'Night maths' })
+  await card.getByRole('button', { name: 'Approve' }).click()
+  await expect(moderator.getByText('Class approved — students can see it now.')).toBeVisible()
+  await expect(card).toHaveCount(0)
+
+  const student = await memberPage(tunde)
+  await open(student)
+  await student.getByRole('group', { name: 'Choose classes' }).getByText('Find a class').click()
+  await student.getByLabel('Search classes').fill('night')
+  await student.getByRole('button', { name: /Night maths/ }).click()
+  await tap(student, 'Join this class')
+  await expect(student.locator('.dc-tile')).toHaveCount(6)
+  await shot(student, 'classroom-class')
+  await expectAccessible(student, '#dcRoom')
+
+  await section(teacher, 'Lessons')
+  await tap(teacher, '+ Add a lesson')
+  await teacher.getByLabel('Title').fill('Fractions')
+  await teacher.getByLabel('Type').selectOption('video')
+  await teacher.getByLabel('Link (YouTube').fill('youtu.be/abcdefghijk')
+  await tap(teacher, 'Add lesson')
+  await expect(teacher.getByText('Please paste a valid link')).toBeVisible()
+  await teacher.getByLabel('Link (YouTube').fill('HTTPS://youtu.be/abcdefghijk')
+  await tap(teacher, 'Add lesson')
+  await expect(teacher.locator('iframe[title="Fractions"]')).toBeVisible()
+
+  await section(teacher, 'Homework')
+  await tap(teacher, '+ Set homework')
+  await teacher.getByLabel('Title').fill('Cut a yam')
+  await tap(teacher, 'Set homework')
+  await expect(teacher.getByText('0 turned in · 0 marked')).toBeVisible()
+
+  await section(student, 'Homework')
+  await tap(student, 'Do homework')
+  await student.getByLabel('Your answer').fill('Four parts')
+  await tap(student, 'Turn in')
+  await expect(student.getByText('Homework turned in.')).toBeVisible()
+
+  await section(teacher, 'Class overview')
+  await section(teacher, 'Homework')
+  await tap(teacher, 'View & mark')
+  await expect(teacher.getByText('Four parts')).toBeVisible()
+  await tap(student, 'Edit my answer')
+  await student.getByLabel('Your answer').fill('Five parts')
+  await tap(student, 'Turn in')
+  await expect(student.locator('dialog[open]')).toHaveCount(0)
+  await teacher.getByLabel('Mark (out of 100)').fill('120')
+  await tap(teacher, 'Save mark')
+  await expect(teacher.getByText('This answer has changed since you opened it.')).toBeVisible()
+  await expect(teacher.getByText('Five parts')).toBeVisible()
+  await tap(teacher, 'Save mark')
+  await expect(teacher.getByText('100/100')).toBeVisible()
+  await tap(teacher, 'Close')
+  await expect(teacher.getByText('1 turned in · 1 marked')).toBeVisible()
+  await section(student, 'Class overview')
+  await section(student, 'Homework')
+  await expect(student.getByText('Marked: 100/100')).toBeVisible()
+
+  await section(teacher, 'Quizzes')
+  await tap(teacher, '+ Make a quiz')
+  await teacher.getByLabel('Quiz title').fill('Quick quiz')
+  for (const n of [1, 2]) {
+    await teacher.getByLabel(`Question ${n}`, { exact: true }).fill(`What is ${n} + ${n}?`)
+    const block = teacher.getByRole('group', { name: `Question ${n}` })
+    await block.getByRole('textbox', { name: 'Answer 1' }).fill(String(n + n))
+    await block.getByRole('textbox', { name: 'Answer 3' }).fill('9')
+    if (n === 1) await tap(teacher, '+ Add another question')
+  }
+  await tap(teacher, 'Save quiz')
+  await expect(teacher.getByText('0 attempts')).toBeVisible()
+
+  await section(student, 'Quizzes')
+  await tap(student, 'Start quiz')
+  await student.getByLabel('2', { exact: true }).check()
+  // The phone loads the page anew: the quiz is there, with what was chosen.
+  await student.reload()
+  await expect(student.getByLabel('2', { exact: true })).toBeChecked()
+  await tap(student, 'Submit answers')
+  await expect(student.getByText('1 / 2')).toBeVisible()
+  await expect(student.getByText('Well done.')).toBeVisible()
+  await expect(student.getByText('✗')).toHaveCount(0)
+  await shot(student, 'classroom-quiz')
+  await tap(student, 'Back to class')
+  await expect(student.getByText('1/2')).toBeVisible()
+  await tap(student, 'Try again')
+  for (const answer of ['2', '4']) await student.getByLabel(answer, { exact: true }).check()
+  await tap(student, 'Submit answers')
+  await expect(student.getByText('Excellent — all correct!')).toBeVisible()
+  await tap(student, 'Back to class')
+  await expect(student.getByText('2/2')).toBeVisible()
+  await section(teacher, 'Gradebook')
+  await expect(teacher.getByRole('row', { name: new RegExp(`^${tunde.name}`) })).toContainText('100%')
+})
+
+test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) => {
+  const [ada, tunde] = [await host(town), await town.member()]
+  const id = await makeClass(town, ada, 'Sums', [tunde])
+  await town.sql(
+    `with homework as (insert into dc_assignments (class_id, title, points) values ($1, 'One', 10) returning id),
+       quiz as (insert into dc_quizzes (class_id, title, questions)
+         values ($1, 'Two', '[{"q": "?", "options": ["a", "b"], "answer": 0}]') returning id)
+     select id from homework`,
+    [id],
+  )
+  await town.sql(
+    `insert into dc_submissions (assignment_id, student_id, body, grade)
+     select id, $2, 'Done', 8 from dc_assignments where class_id = $1`,
+    [id, tunde.id],
+  )
+  await town.sql(
+    `insert into dc_quiz_attempts (quiz_id, class_id, student_id, score, total)
+     select id, $1, $2, 3, 4 from dc_quizzes where class_id = $1`,
+    [id, tunde.id],
+  )
+  const page = await memberPage(ada)
+  await page.goto(`/#class-${id}`)
+  await section(page, 'Gradebook')
+  await expect(page.getByRole('row', { name: `${tunde.name} 8 3/4 75%` })).toBeVisible()
+  await shot(page, 'classroom-gradebook')
+})
+
+test('a class with a fee lets in who has paid', async ({ town, memberPage }) => {
+  const [ada, tunde] = [await host(town), await town.member()]
+  await makeClass(town, ada, 'Paid evening', [], 150_000)
+  const page = await memberPage(tunde)
+  await open(page)
+  await page.getByRole('group', { name: 'Choose classes' }).getByText('Find a class').click()
+  await page.getByRole('button', { name: /Paid evening.*₦1,500/ }).click()
+  await tap(page, 'Pay ₦1,500 to join')
+  const panel = page.getByRole('dialog', { name: 'Join Paid evening' })
+  await expect(panel).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(panel).toHaveCount(0)
+  await tap(page, 'Pay ₦1,500 to join')
+  await panel.getByRole('button', { name: 'Pay ₦1,500' }).click()
+  await page.getByRole('button', { name: 'Pay' }).click()
+  await expect(page.getByRole('heading', { name: "You're enrolled!" })).toBeVisible()
+  await tap(page, 'Done')
+  await expect(page.locator('.dc-tile')).toHaveCount(6)
+  const question = page.waitForEvent('dialog')
+  const leaving = tap(page, 'Leave')
+  const asked = await question
+  expect(asked.message()).toContain('you pay the fee again')
+  await asked.dismiss()
+  await leaving
+})
+
+test('the board keeps what is typed, and a lost answer makes one post', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  const [ada, tunde] = [await host(town), await town.member()]
+  await makeClass(town, ada, 'Talk', [tunde])
+  const page = await memberPage(tunde)
+  await open(page)
+  await page.getByRole('button', { name: /^Talk/ }).click()
+  await section(page, 'Discussion')
+  await page.getByLabel('New discussion post').fill('Why?')
+  await page.reload()
+  await expect(page.getByLabel('New discussion post')).toHaveValue('Why?')
+  faults.expect(/ERR_FAILED|409/)
+  await loseAnswers(page, '**/rest/v1/dc_posts*')
+  await tap(page, 'Post')
+  await expect(page.getByText('it will not come twice')).toBeVisible()
+  await page.unrouteAll()
+  await tap(page, 'Post')
+  await expect(page.locator('.comment')).toHaveCount(1)
+  expect(await town.sql(`select from dc_posts where body = 'Why?'`)).toHaveLength(1)
+  // The device's Back goes one step at a time.
+  for (const shown of ['Class overview', '']) {
+    await page.evaluate(() => window.tavroBack())
+    if (shown) await expect(page.getByLabel('Go to')).toHaveValue('')
+    else await expect(page.getByRole('heading', { name: 'My classes' })).toBeVisible()
+  }
+})

@@ -1,0 +1,174 @@
+import type { Feature } from '../../core/features/feature'
+import { whenTold } from '../../core/news/told'
+import { go } from '../../core/page/frame'
+import { profileComplete, whenMeKnown } from '../../core/people/rights'
+import { isId } from '../../lib/ids'
+import { MINUTE } from '../../lib/time'
+import { byId } from '../../ui/draw'
+import { during } from '../../ui/during'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { writeNotice } from './class'
+import { remove } from './data'
+import { DIALOG } from './form'
+import { backStep, drawRoom, openReading, showFromTop } from './frame'
+import { doHomework, setHomework } from './homework'
+import { editClass, join, leave, payToJoin, review, signIn } from './joining'
+import { addLesson } from './lessons'
+import { openMarking, redrawMarking } from './marking'
+import { makeQuiz, redrawResults, showResults } from './quizzes'
+import { forget, goTo, refresh, room } from './record'
+import { keepRoute } from './route'
+import { type ListId, SECTIONS, type SectionId } from './rules'
+import { addEntry } from './schedule'
+import { leaveQuiz, takeQuiz } from './take-quiz'
+
+/** A room over the page in which members teach and learn. */
+export const TavroDigitalClassroom = {
+  /** The home, or a class and one of its sections. */
+  async open(id?: string, section: SectionId | '' = ''): Promise<void> {
+    room.isOpen = true
+    goTo(id ?? null, id ? section : '')
+    drawRoom()
+    // Only whoever has a complete profile has classes.
+    await whenMeKnown()
+    if (!profileComplete()) return drawRoom()
+    await refresh()
+    dispatchEvent(new Event('tavro-classroom-opened'))
+  },
+  close(): void {
+    if (!room.isOpen) return
+    room.isOpen = false
+    goTo(null)
+    keepRoute(null)
+    drawRoom()
+  },
+}
+
+declare global {
+  interface Window {
+    TavroDigitalClassroom: typeof TavroDigitalClassroom
+  }
+}
+expose('TavroDigitalClassroom', TavroDigitalClassroom)
+
+// Another member is let in, or a class that waited is open now.
+whenTold('classes', () => room.isOpen && refresh(), MINUTE, { asksFirst: false })
+
+document.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape' || !room.isOpen || event.defaultPrevented) return
+  const dialogs = [...document.querySelectorAll('dialog[open]')]
+  if (!dialogs.length) TavroDigitalClassroom.close()
+  // A form is left by its buttons. What others have open over the room, as the payment, closes by itself.
+  else if (dialogs.pop()!.matches(`.${DIALOG}`)) event.preventDefault()
+})
+
+document.addEventListener('change', ({ target }) => {
+  const picker = target as HTMLSelectElement
+  if (picker.id === 'dcSectionSelect') showSection(picker.value)
+})
+
+function showSection(section: string): void {
+  goTo(room.route.id, SECTIONS.find((id) => id === section) ?? '')
+  showFromTop()
+}
+
+function showHome(): void {
+  goTo(null)
+  showFromTop()
+}
+
+/** The page behind shows where live lessons are. */
+function goLive(): void {
+  TavroDigitalClassroom.close()
+  go('live')
+}
+
+type Act = (id: string, control: HTMLElement) => unknown
+
+const removing =
+  (table: Parameters<typeof remove>[0], question: string): Act =>
+  async (id) => {
+    if (!confirm(question)) return
+    if (!(await remove(table, id))) return toast('Could not delete. Please try again.')
+    await refresh()
+  }
+
+/** What the room's controls do, by the name that they carry. */
+const acts: Record<string, Act> = {
+  retry: refresh,
+  close: TavroDigitalClassroom.close,
+  a11y: openReading,
+  home: showHome,
+  signin: signIn,
+  filter(_, { dataset }) {
+    Object.assign(room, { list: dataset.filter as ListId, search: '' })
+    drawRoom()
+  },
+  class(id) {
+    goTo(id)
+    showFromTop()
+  },
+  section: (_, { dataset }) => showSection(dataset.section!),
+  'class-home': () => showSection(''),
+  'go-live': goLive,
+  'new-announcement': writeNotice,
+  'new-class': () => editClass(),
+  'edit-class': () => editClass(room.shown!.row!),
+  'approve-class': (id) => review(id, true),
+  'decline-class': (id) => review(id, false),
+  join,
+  'pay-join': payToJoin,
+  leave,
+  'new-material': addLesson,
+  'new-assignment': setHomework,
+  submissions: openMarking,
+  'do-homework': doHomework,
+  'new-quiz': makeQuiz,
+  'quiz-results': showResults,
+  'take-quiz': takeQuiz,
+  'back-class': leaveQuiz,
+  'new-event': addEntry,
+  'del-material': removing('dc_materials', 'Delete this lesson?'),
+  'del-assignment': removing('dc_assignments', 'Delete this homework and all answers to it?'),
+  'del-quiz': removing('dc_quizzes', 'Delete this quiz and its results?'),
+  'del-announcement': removing('dc_announcements', 'Remove this announcement?'),
+  'del-event': removing('dc_events', 'Remove this from the schedule?'),
+  'del-post': removing('dc_posts', 'Delete this post?'),
+}
+
+export default {
+  taps: {
+    'data-dc-open': () => TavroDigitalClassroom.open(),
+    'data-dc': (act, control) =>
+      acts[act] && during(control, Promise.resolve(acts[act](control.dataset.id ?? '', control))),
+    'classes-waiting'() {
+      room.list = 'review'
+      return TavroDigitalClassroom.open()
+    },
+  },
+  links: {
+    // Over Learn, to which the way back leads.
+    '#class-'(id) {
+      go('learn')
+      void TavroDigitalClassroom.open(isId(id) ? id : undefined)
+    },
+  },
+  everywhere() {
+    if (!room.isOpen) return
+    drawRoom()
+    redrawMarking()
+    redrawResults()
+  },
+  signedOut() {
+    TavroDigitalClassroom.close()
+    forget()
+  },
+  close(byBack) {
+    if (!room.isOpen) return false
+    const [step] = backStep()
+    if (byBack && step !== 'close') void acts[step]!('', byId('dcRoom')!)
+    else TavroDigitalClassroom.close()
+    return true
+  },
+} satisfies Feature

@@ -1,0 +1,46 @@
+import { html, nothing } from 'lit-html'
+import { storeRow } from '../../core/backend/store-row'
+import { commentForm, type Talk, wholeTalk } from '../../core/comments/comments'
+import { uid } from '../../core/people/people'
+import { type Post, toPost } from './data'
+import { POSTS_AT_ONCE, refresh, room, type Shown, teachesHere, view } from './record'
+
+/** The class's board. The newest posts stand on top, and the answers below each in their order. */
+const board: Talk<Post> = {
+  name: 'class',
+  longest: 2000,
+  said: () => room.shown?.posts ?? null,
+  async store(classId, { id, parentId, body }) {
+    const post = { id, class_id: classId, author_id: uid()!, parent_id: parentId, body }
+    const stored = await storeRow('dc_posts', post)
+    const { shown } = room
+    if (stored.row && shown?.id === classId && !shown.posts?.some((one) => one.id === id)) {
+      const mine = toPost(stored.row)
+      const posts = shown.posts ?? []
+      shown.posts = parentId ? [...posts, mine] : [mine, ...posts]
+    }
+    return stored
+  },
+  redraw: () => view.draw(),
+  words: {
+    label: 'New discussion post',
+    hint: 'Ask a question or share something with the class',
+    send: 'Post',
+  },
+  nests: () => true,
+  tools: (one) =>
+    one.authorId === uid() || teachesHere()
+      ? html`<button class="btn plain small" type="button" data-dc="del-post" data-id=${one.id}>Delete</button>`
+      : nothing,
+}
+
+export const discussion = ({ id, posts, hasMorePosts }: Shown) => html`
+  <div class="card">${commentForm(board as Talk, id)}</div>
+  ${posts?.length === 0 ? html`<p class="card soft">No posts yet. Start the conversation.</p>` : nothing}
+  ${posts?.length === 0 ? nothing : html`<div class="card stack">${wholeTalk(board as Talk, id)}</div>`}
+  ${hasMorePosts ? html`<div><button class="btn" type="button" @click=${showMore}>Show earlier posts</button></div>` : nothing}`
+
+function showMore(): void {
+  room.mostPosts += POSTS_AT_ONCE
+  void refresh()
+}

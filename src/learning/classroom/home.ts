@@ -1,0 +1,160 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { nameOf } from '../../core/people/people'
+import { profileComplete } from '../../core/people/rights'
+import { count } from '../../lib/text'
+import { classIcon } from './icons'
+import { room, standing, view } from './record'
+import { about, type Class, isFound, type ListId, listsOf, price, teaches } from './rules'
+import { reviewsClasses } from './standing'
+import { loading } from './waiting'
+
+/** The first screen: to visitors a welcome, to members their classes. */
+export const home = () => (profileComplete() ? memberHome() : welcome)
+
+const welcome = html`<section class="panel dc-welcome">
+  <p class="kicker">YOUR SPACE TO LEARN</p>
+  <h1>A classroom, wherever you are.</h1>
+  <p>Join a class. Learn a lesson. Ask your teacher.</p>
+  <div><button class="btn primary" type="button" data-dc="signin">Sign in to see classes</button></div>
+  <ul class="dc-points">
+    <li>${classIcon('book')}Lessons &amp; notes</li>
+    <li>${classIcon('homework')}Homework &amp; feedback</li>
+    <li>${classIcon('quizzes')}Quizzes &amp; progress</li>
+  </ul>
+</section>`
+
+const LISTS: Record<ListId, { label: string; line: string; none: [title: string, line: string] }> = {
+  mine: {
+    label: 'My classes',
+    line: 'Pick up where you left off.',
+    none: ['Your learning starts here', 'Join a class to keep its lessons and homework here.'],
+  },
+  browse: {
+    label: 'Find a class',
+    line: 'Choose a class and see what you will learn.',
+    none: ['New classes will appear here', 'Check back soon for classes from Tavro teachers.'],
+  },
+  teach: {
+    label: 'Teaching',
+    line: 'Prepare lessons and help your students.',
+    none: ['Ready to teach?', 'Create your first class, then add a lesson.'],
+  },
+  review: {
+    label: 'Approvals',
+    line: 'Review new classes before students can join.',
+    none: ['All caught up', 'There are no classes waiting for approval.'],
+  },
+}
+
+function memberHome() {
+  const { isHost, classes } = room
+  if (!classes) return loading('classroom')
+  const lists = listsOf(classes, standing())
+  const offered: ListId[] = ['mine', 'browse']
+  if (isHost || lists.teach.length) offered.push('teach')
+  if (reviewsClasses()) offered.push('review')
+  if (!offered.includes(room.list)) room.list = 'mine'
+  const { list, search } = room
+  const { label, line } = LISTS[list]
+  const found = lists[list].filter((one) => isFound(one, nameOf(one.teacher_id), search))
+  const typed = ({ target }: Event) => {
+    room.search = (target as HTMLInputElement).value
+    view.draw()
+  }
+  return html`
+    <div class="view-head">
+      <p class="kicker">TAVRO LEARN · DIGITAL CLASSROOM</p>
+      <h1>Learn something. Grow together.</h1>
+      <p>Your lessons, homework and class conversations, in one place.</p>
+      ${
+        isHost
+          ? html`<div><button class="btn primary" type="button" data-dc="new-class">+ Create a class</button></div>`
+          : nothing
+      }
+    </div>
+    <div class="tabs" role="group" aria-label="Choose classes">
+      ${offered.map(
+        (id) => html`<button type="button" data-dc="filter" data-filter=${id} aria-pressed=${id === list}
+          >${LISTS[id].label} <span class="dc-number">${lists[id].length}</span></button
+        >`,
+      )}
+    </div>
+    <div class="dc-list-head">
+      <div>
+        <h2>${label}</h2>
+        <p class="soft">${line}</p>
+      </div>
+      <div class="dc-search">
+        <label class="sr" for="dcSearch">Search classes</label>${classIcon('search')}
+        <input
+          id="dcSearch"
+          type="search"
+          autocomplete="off"
+          placeholder="Search title, subject or teacher"
+          .value=${search}
+          @input=${typed}
+        />
+      </div>
+    </div>
+    <div class="dc-grid">${repeat(found, ({ id }) => id, list === 'review' ? reviewCard : classCard)}</div>
+    ${found.length ? nothing : none(list, lists[list].length > 0)}
+    <p class="sr" role="status">${search.trim() ? count(found.length, 'matching class', 'matching classes') : ''}</p>
+    <details class="card">
+      <summary>How does the classroom work?</summary>
+      <ol>
+        <li>Find a class and join it.</li>
+        <li>Open Lessons to read or watch.</li>
+        <li>Submit homework, try quizzes and check your progress.</li>
+      </ol>
+      <p>Live lessons open in Tavro Live. Your microphone and camera are controlled there.</p>
+      ${isHost ? nothing : html`<p>Want to teach? Request host approval in Tavro Live first.</p>`}
+    </details>`
+}
+
+function none(list: ListId, isSearched: boolean) {
+  const [title, line] = isSearched
+    ? ['No matching classes', 'Try another title, subject or teacher.']
+    : LISTS[list].none
+  return html`<div class="empty">
+    <b>${title}</b>
+    <p>${line}</p>
+    ${
+      list === 'mine' && !isSearched
+        ? html`<button class="btn" type="button" data-dc="filter" data-filter="browse">Find a class</button>`
+        : nothing
+    }
+  </div>`
+}
+
+function tagOf(one: Class): [look: string, words: string] {
+  if (!one.approved) return ['wait', 'Waiting for approval']
+  if (teaches(standing(), one)) return ['good', 'You teach']
+  if (room.joined.has(one.id)) return ['good', 'Joined']
+  return ['', `${one.price_kobo > 0 ? price(one) : 'Open'} · tap to join`]
+}
+
+function classCard(one: Class) {
+  const [look, words] = tagOf(one)
+  return html`<button class="card dc-card" type="button" data-dc="class" data-id=${one.id}>
+    <span class="dc-cover">${classIcon(one.cover)}</span>
+    <b class="title">${one.title}</b>
+    <span class="soft">${about(one, nameOf(one.teacher_id))}</span>
+    ${one.description ? html`<span class="dc-lines">${one.description}</span>` : nothing}
+    <span class="row-of"><span class="tag ${look}">${words}</span><span class="push" aria-hidden="true">↗</span></span>
+  </button>`
+}
+
+const reviewCard = (one: Class) => html`<article class="card dc-card">
+  <span class="dc-cover">${classIcon(one.cover)}</span>
+  <h3>${one.title}</h3>
+  <p class="soft">${about(one, `by ${nameOf(one.teacher_id)}`)}</p>
+  ${one.description ? html`<p>${one.description}</p>` : nothing}
+  ${one.price_kobo > 0 ? html`<p>Fee to join: <b>${price(one)}</b></p>` : nothing}
+  ${reviewButtons(one)}
+</article>`
+
+export const reviewButtons = ({ id }: Class) => html`<div class="mod">
+  <button class="btn small" type="button" data-dc="approve-class" data-id=${id}>Approve</button>
+  <button class="btn small danger" type="button" data-dc="decline-class" data-id=${id}>Decline</button>
+</div>`

@@ -1,0 +1,203 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { storeRow } from '../../core/backend/store-row'
+import { uid } from '../../core/people/people'
+import { ms } from '../../lib/time'
+import { field } from '../../ui/field'
+import { linkify } from '../../ui/links'
+import { toast } from '../../ui/toast'
+import { added, change, failAs } from './data'
+import { openForm, openList } from './form'
+import { refresh, room, type Shown, teachesHere } from './record'
+import { type Answer, type Homework, isLink, pointsOf, shortDate } from './rules'
+import { loading } from './waiting'
+
+export function homeworkList(shown: Shown) {
+  const { homework } = shown
+  const teaches = teachesHere()
+  if (!homework || !(teaches ? shown.tallies : shown.answers)) return loading('homework')
+  const one = teaches ? toMark(shown) : toDo(shown)
+  return html`
+    ${
+      teaches
+        ? html`<div><button class="btn primary" type="button" data-dc="new-assignment">+ Set homework</button></div>`
+        : nothing
+    }
+    ${repeat(homework, ({ id }) => id, one)}
+    ${
+      homework.length
+        ? nothing
+        : html`<p class="card soft">
+            ${teaches ? 'No homework set yet.' : 'No homework yet. Your teacher will add some here.'}
+          </p>`
+    }`
+}
+
+const due = ({ due_at }: Homework) => (due_at ? `Due ${shortDate(due_at)}` : '')
+const instructions = (one: Homework) =>
+  one.instructions ? html`<p class="as-written">${linkify(one.instructions)}</p>` : nothing
+
+const toMark =
+  ({ tallies }: Shown) =>
+  (one: Homework) => {
+    const [turnedIn, marked] = tallies!.homework[one.id] ?? [0, 0]
+    return html`<article class="card stack">
+      <div class="dc-title">
+        <h2>${one.title}</h2>
+        <button class="btn small danger" type="button" data-dc="del-assignment" data-id=${one.id}>Delete</button>
+      </div>
+      ${instructions(one)}
+      <p class="soft">${[due(one), `${turnedIn} turned in`, `${marked} marked`].filter(Boolean).join(' · ')}</p>
+      <div><button class="btn" type="button" data-dc="submissions" data-id=${one.id}>View &amp; mark</button></div>
+    </article>`
+  }
+
+const toDo =
+  ({ answers }: Shown) =>
+  (one: Homework) => {
+    const answer = answers!.get(one.id)
+    const isMarked = answer && answer.grade !== null
+    return html`<article class="card stack">
+      <div class="dc-title"><h2>${one.title}</h2>${status(one, answer)}</div>
+      ${instructions(one)}${one.due_at ? html`<p class="soft">${due(one)}</p>` : nothing}
+      ${isMarked && answer.feedback ? html`<p>Teacher: ${answer.feedback}</p>` : nothing}
+      <div>
+        <button class="btn ${answer ? '' : 'primary'}" type="button" data-dc="do-homework" data-id=${one.id}>
+          ${isMarked ? 'See my answer' : answer ? 'Edit my answer' : 'Do homework'}
+        </button>
+      </div>
+    </article>`
+  }
+
+function status(one: Homework, answer: Answer | undefined) {
+  if (answer && answer.grade !== null)
+    return html`<span class="tag good">Marked: ${answer.grade}/${one.points}</span>`
+  if (answer) return html`<span class="tag good">Turned in</span>`
+  const isLate = one.due_at && ms(one.due_at) < Date.now()
+  return isLate ? html`<span class="tag stop">Overdue</span>` : nothing
+}
+
+// ---- The teacher sets homework
+
+export function setHomework(): void {
+  const id = room.route.id!
+  openForm({
+    title: 'Set homework',
+    send: 'Set homework',
+    place: `homework ${id}`,
+    start: { title: '', instructions: '', due: '', points: '100' },
+    body: ({ values, wrong }) => html`
+      ${field({
+        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: 140 },
+        ...{ placeholder: 'e.g. Homework 1', wrong: wrong('title') },
+      })}
+      ${field({
+        ...{ name: 'instructions', id: 'dc-instructions', label: 'Instructions', value: values.instructions },
+        ...{ lines: 4, most: 3000, placeholder: 'What should students do?' },
+      })}
+      <div class="pair">
+        ${field({
+          ...{
+            name: 'due',
+            id: 'dc-due',
+            label: 'Due (optional)',
+            type: 'datetime-local',
+            value: values.due,
+          },
+          ...{ most: '2199-12-31T23:59', wrong: wrong('due') },
+        })}
+        ${field({
+          ...{ name: 'points', id: 'dc-points', label: 'Marks', type: 'number', value: values.points },
+          ...{ least: 1, most: 1000, keys: 'numeric' },
+        })}
+      </div>`,
+    problem({ title, due }) {
+      if (!title.trim()) return { field: 'title', message: 'Please give the homework a title.' }
+      return due && !isDate(due) ? { field: 'due', message: CHECK_DATE } : null
+    },
+    async store({ title, instructions, due, points }, row) {
+      const homework = {
+        ...{ id: row, class_id: id, title: title.trim(), instructions: instructions.trim() || null },
+        ...{ due_at: due ? new Date(due).toISOString() : null, points: pointsOf(points) },
+      }
+      await added('Could not save.', storeRow('dc_assignments', homework))
+      await refresh()
+    },
+  })
+}
+
+export const CHECK_DATE = 'Please check the date.'
+/** Years of two or six digits are slips that the browser lets through. */
+export const isDate = (typed: string) => /^2[01]\d\d-/.test(typed) && !Number.isNaN(Date.parse(typed))
+
+// ---- The student answers
+
+export function doHomework(id: string): void {
+  const shown = room.shown
+  const homework = shown?.homework?.find((one) => one.id === id)
+  if (!homework) return
+  const answer = shown!.answers?.get(id)
+  if (answer && answer.grade !== null) return showMarked(homework, answer)
+  openForm({
+    title: homework.title,
+    send: 'Turn in',
+    place: `answer ${id}`,
+    start: { body: answer?.body ?? '', url: answer?.url ?? '' },
+    body: ({ values, wrong }) => html`
+      ${instructions(homework)}
+      ${field({
+        ...{ name: 'body', id: 'dc-answer', label: 'Your answer', value: values.body, lines: 6, most: 8000 },
+        ...{ placeholder: 'Type your answer here', wrong: wrong('body') },
+      })}
+      ${field({
+        ...{ name: 'url', id: 'dc-url', label: 'Link (optional)', type: 'url', value: values.url, most: 400 },
+        ...{ placeholder: 'Link to your work, if any', wrong: wrong('url') },
+      })}`,
+    problem({ body, url }) {
+      if (!body.trim() && !url.trim())
+        return { field: 'body', message: 'Please type an answer or add a link.' }
+      return !url.trim() || isLink(url)
+        ? null
+        : { field: 'url', message: 'Please paste a valid link (starting with https://).' }
+    },
+    async store({ body, url }, row) {
+      const given = { body: body.trim() || null, url: url.trim() || null }
+      await turnIn(homework.id, answer?.id, row, given).catch(failAs('Could not turn in.'))
+      toast('Homework turned in.')
+      await refresh()
+    },
+  })
+}
+
+/** There is one answer to a homework: whoever has turned one in on another device changes that. */
+async function turnIn(
+  homework: string,
+  known: string | undefined,
+  row: string,
+  given: object,
+): Promise<void> {
+  if (known) return change('dc_submissions', known, given)
+  const stored = await storeRow('dc_submissions', {
+    ...{ id: row, assignment_id: homework, student_id: uid()!, ...given },
+  } as never)
+  if (stored.refused?.code !== '23505') return void (await added('', Promise.resolve(stored)))
+  await refresh()
+  const other = room.shown?.answers?.get(homework)
+  if (other) await change('dc_submissions', other.id, given)
+}
+
+function showMarked({ title, points, instructions: task }: Homework, answer: Answer): void {
+  const dialog = openList(
+    title,
+    html`${task ? html`<p class="as-written">${linkify(task)}</p>` : nothing}
+      <div class="notice good">
+        <b class="dc-score">${answer.grade}/${points}</b>${answer.feedback ? html`<span>Teacher: ${answer.feedback}</span>` : nothing}
+      </div>
+      <div class="field">
+        <label for="dc-answer">Your answer</label>
+        <textarea id="dc-answer" rows="6" readonly .value=${answer.body ?? ''}></textarea>
+      </div>
+      ${answer.url ? html`<p><a href=${answer.url} target="_blank" rel="noopener noreferrer">🔗 Open your link</a></p>` : nothing}
+      <div class="actions"><button class="btn" type="button" @click=${() => dialog.close()}>Close</button></div>`,
+  )
+}

@@ -1,0 +1,93 @@
+import { uid } from '../../core/people/people'
+import { state } from '../../core/state'
+import { latestAnswer } from '../../ui/latest'
+import { type Parts, readClass, readClasses, readIsHost, readJoined, readSection } from './data'
+import { HOME, keepRoute, type Route } from './route'
+import { type Class, type ListId, type SectionId, teaches } from './rules'
+import { standingOf } from './standing'
+
+/** A class as far as the page has read it: each section is read when it is opened. */
+export interface Shown extends Partial<Parts> {
+  id: string
+  /** Null when there is no such class for this member. */
+  row: Class | null
+}
+
+export const POSTS_AT_ONCE = 30
+
+const NOTHING = {
+  route: HOME,
+  isHost: false,
+  /** The newest first; null until they are read. */
+  classes: null as Class[] | null,
+  joined: new Set<string>() as ReadonlySet<string>,
+  shown: null as Shown | null,
+  /** How many posts of the board are read. */
+  mostPosts: POSTS_AT_ONCE,
+  hasFailed: false,
+}
+
+export const room = {
+  ...NOTHING,
+  isOpen: false,
+  /** On the home: the list that is chosen, and what is looked for in it. */
+  list: 'mine' as ListId,
+  search: '',
+}
+
+export const forget = () => void Object.assign(room, NOTHING)
+
+export const standing = () => standingOf(room.isHost, room.joined)
+export const teachesHere = () => Boolean(room.shown?.row && teaches(standing(), room.shown.row))
+
+export function goTo(id: string | null, section: SectionId | '' = ''): void {
+  if (room.route.section !== section) room.mostPosts = POSTS_AT_ONCE
+  room.route = { id, section }
+  room.hasFailed = false
+  keepRoute(room.route)
+}
+
+/** Set by what draws the room. */
+export const view = { draw: () => {} }
+
+const newest = latestAnswer(() => `${uid()} ${room.route.id} ${room.route.section}`)
+
+/** Reads what the room shows, and draws it. An answer for another class, section or member is dropped. */
+export async function refresh(): Promise<void> {
+  const { route } = room
+  if (!state.sb || !uid()) return view.draw()
+  try {
+    await newest(read(route), (found) => {
+      Object.assign(room, found, { hasFailed: false })
+    })
+  } catch (error) {
+    console.warn('The classroom could not be read.', error)
+    room.hasFailed = true
+  }
+  view.draw()
+}
+
+async function read({ id, section }: Route): Promise<Partial<typeof room>> {
+  if (!id) {
+    const [isHost, classes, joined] = await Promise.all([readIsHost(), readClasses(), readJoined()])
+    return { isHost, classes, joined: new Set(joined) }
+  }
+  const base = Promise.all([readIsHost(), readClass(id), readJoined(id)])
+  const known = room.shown?.id === id ? room.shown : null
+  // What a section holds depends on who asks. After a reload that has to be found out first.
+  const isTeacher = known?.row
+    ? teachesHere()
+    : await base.then(([isHost, row, joined]) =>
+        Boolean(row && teaches(standingOf(isHost, new Set(joined)), row)),
+      )
+  const [[isHost, row, joined], parts] = await Promise.all([
+    base,
+    readSection(section, id, isTeacher, room.mostPosts),
+  ])
+  const others = [...room.joined].filter((one) => one !== id)
+  return {
+    isHost,
+    joined: new Set([...others, ...joined]),
+    shown: { ...(room.shown?.id === id ? room.shown : {}), ...parts, id, row },
+  }
+}

@@ -1,0 +1,14 @@
+import { draftOf, keepDraft } from '../../core/forms/drafts'
+import type { SectionId } from './rules'
+
+/** What the room shows: the home, a class, or one of its sections. */
+export interface Route {
+  id: string | null
+  section: SectionId | ''
+}
+export const HOME: Route = { id: null, section: '' }
+
+// It outlives a reload, which phones do by themselves, and the way to the payment page.
+const PLACE = 'classroom'
+export const keptRoute = () => draftOf<Route>(PLACE)
+export const keepRoute = (route: Route | null) => keepDraft(PLACE, route)

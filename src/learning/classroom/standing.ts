@@ -1,0 +1,24 @@
+import { uid } from '../../core/people/people'
+import { state } from '../../core/state'
+
+// What the member may do in the classroom. The database asks the same questions.
+
+/** Moderators, and staff with the duty `live`. */
+export const reviewsClasses = () =>
+  state.isOwner || (state.staff.active !== false && Boolean(state.staff.duties?.includes('live')))
+
+export interface Standing {
+  me: string | null
+  /** Leads live sessions, and may therefore create classes. */
+  isHost: boolean
+  isModerator: boolean
+  /** The classes that the member has joined. */
+  joined: ReadonlySet<string>
+}
+
+export const standingOf = (isHost: boolean, joined: ReadonlySet<string>): Standing => ({
+  me: uid(),
+  isHost,
+  isModerator: state.isOwner,
+  joined,
+})
