@@ -64,9 +64,10 @@ export function quizScreen() {
 function questions(taken: Taken) {
   const choose = ({ target }: Event) => {
     const { name, value } = target as HTMLInputElement
-    const chosen = taken.chosen.with(Number(name), Number(value))
+    const now = quizUnderWay()!
+    const chosen = now.chosen.map((before, n) => (n === Number(name) ? Number(value) : before))
     // Other answers are another attempt.
-    keepDraft(PLACE, { ...quizUnderWay(), chosen, attempt: crypto.randomUUID() })
+    keepDraft(PLACE, { ...now, chosen, attempt: crypto.randomUUID() })
   }
   return html`<form id="dcQuizForm" class="stack" @change=${choose} @submit=${submit}>
     ${taken.questions.map(
