@@ -14,7 +14,7 @@ const types: Record<string, string> = {
 }
 
 /**
- * Puts `demo/<bucket>/<member id>/…` into storage, once, as if each member had uploaded the files of their folder.
+ * Puts `demo/<bucket>/…/<member id>/…` into storage, once, as if each member had uploaded the files of their folder.
  * A start that was cut short is made up for by the next.
  */
 export async function storeDemoFiles(ground: Ground): Promise<void> {
@@ -34,7 +34,7 @@ export async function storeDemoFiles(ground: Ground): Promise<void> {
   const folder = join(ground.settings.project, 'demo')
   for (const file of await readdir(folder, { recursive: true })) {
     const [, bucket, path, member] =
-      /^([^/]+)\/(([0-9a-f-]{36})\/.+\..+)$/.exec(file.replaceAll(sep, '/')) ?? []
+      /^([^/]+)\/((?:[a-z]+\/)?([0-9a-f-]{36})\/.+\..+)$/.exec(file.replaceAll(sep, '/')) ?? []
     if (!bucket || stored.has(`${bucket}/${path}`)) continue
     const type = types[extname(file)]
     if (!type) throw new Error(`${join(folder, file)} is of no type that the demo town knows.`)

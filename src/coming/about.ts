@@ -5,18 +5,6 @@ import type { About } from '../core/features/feature'
 export default {
   announced: true,
   places: {
-    vantu: {
-      address: '#creators',
-      also: ['#vantu'],
-      item: '#vantu=',
-      itemForm: /./,
-      menu: [40, 'Arkelo Creators'],
-      preview: [
-        'Arkelo Creators',
-        'Meet Arkelo content creators and discover their published work.',
-        'Sign in to explore the creator feed, follow creators and share your own videos.',
-      ],
-    },
     viveverove: {
       address: '#viveverove',
       tall: true,
@@ -53,7 +41,6 @@ export default {
     'music-upload': ['media', 10, '♫ Upload song', 'viveverove', 'TavroArtists.openUpload'],
     viveverove: ['media', 20, 'Music library'],
     'artist-review': ['media', 30, 'Review artists', 'viveverove', 'TavroArtists.openReviews'],
-    'video-review': ['media', 40, 'Review creator videos', 'vantu', 'TavroVantu.openReviewQueue'],
     dj: ['community', 30, 'DJ Booth', '', 'TavroDJs.open'],
   },
 } satisfies About

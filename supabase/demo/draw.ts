@@ -1,15 +1,17 @@
 /**
- * Draws the photos and the clip of the demo town into `photos/<member id>/`, where the development server finds them:
+ * Draws the photos, the clip and the films of the demo town into a folder for each bucket, where the development server
+ * finds them:
  *
  *   npx tsx supabase/demo/draw.ts
  *
  * Needed only after a change to the drawings. It uses Chromium: the system's, or the one in CHROMIUM.
  */
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { beats, drumming } from './clip.ts'
 import { faces } from './faces.ts'
+import { drawFilms, withLength } from './films.ts'
 import { picture, svg } from './picture.ts'
 import { scenes } from './scenes.ts'
 
@@ -40,11 +42,17 @@ const takenBy: Record<string, number> = {
 }
 
 const folder = join(import.meta.dirname, 'photos')
+const films = join(import.meta.dirname, 'creator-review')
 const memberId = (number: number | string) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
 
 async function save(member: number | string, name: string, bytes: Buffer) {
   await mkdir(join(folder, memberId(member)), { recursive: true })
   await writeFile(join(folder, memberId(member), name), bytes)
+}
+
+async function saveFilm(path: string, bytes: Buffer) {
+  await mkdir(dirname(join(films, path)), { recursive: true })
+  await writeFile(join(films, path), bytes)
 }
 
 const browser = await chromium.launch({
@@ -62,6 +70,8 @@ try {
     await save(number, name, await picture(page, svg(face, 80, 80), 320, 320))
   }
   await save(16, 'drum-practice.webm', withLength(await recording(page, 2), 4000))
+  await rm(films, { recursive: true, force: true })
+  await drawFilms(page, saveFilm)
 } finally {
   await browser.close()
 }
@@ -136,26 +146,4 @@ async function recording(page: Page, bars: number): Promise<Buffer> {
     [frames, beats, bars] as const,
   )
   return Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')
-}
-
-/** A browser records without knowing how long it will take; players want the length in the head of the file. */
-function withLength(clip: Buffer, milliseconds: number): Buffer {
-  const info = clip.indexOf(Buffer.from('1549a966', 'hex')) + 4
-  const sizeBytes = Math.clz32(clip[info]!) - 23
-  const size = Number(
-    BigInt(`0x${clip.toString('hex', info, info + sizeBytes)}`) & ((1n << BigInt(7 * sizeBytes)) - 1n),
-  )
-  const end = info + sizeBytes + size
-  const length = Buffer.from('4489880000000000000000', 'hex')
-  length.writeDoubleBE(milliseconds, 3)
-  const longer = (BigInt(size + length.length) | (1n << BigInt(7 * sizeBytes)))
-    .toString(16)
-    .padStart(sizeBytes * 2, '0')
-  return Buffer.concat([
-    clip.subarray(0, info),
-    Buffer.from(longer, 'hex'),
-    clip.subarray(info + sizeBytes, end),
-    length,
-    clip.subarray(end),
-  ])
 }

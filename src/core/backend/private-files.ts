@@ -71,6 +71,8 @@ export function privateFiles(bucket: string, seconds: number, redraw: () => void
       }
       return ''
     },
+    /** Another value whenever a new address has come. Until then a player keeps the one that it has. */
+    since: (path: string | null | undefined) => (path ? own().get(path)?.until : undefined),
     /** For one that no longer opens its file: a new one comes with the next drawing. */
     renew(path: string): void {
       own().delete(path)

@@ -1,0 +1,29 @@
+import type { About } from '../../core/features/feature'
+
+export default {
+  places: {
+    vantu: {
+      address: '#creators',
+      also: ['#vantu'],
+      item: '#vantu=',
+      itemForm: /^[0-9a-f-]{36}$/i,
+      menu: [40, 'Arkelo Creators'],
+      preview: [
+        'Arkelo Creators',
+        'Meet Arkelo content creators and discover their published work.',
+        'Sign in to explore the creator feed, follow creators and share your own videos.',
+      ],
+    },
+  },
+  entries: {
+    'creators-desk': { who: 'moderators', icon: 'vantu', tool: [35, 'Videos & payouts'] },
+  },
+  owner: {
+    'video-review': ['media', 40, 'Review creator videos', 'vantu', 'TavroVantu.openReviewQueue'],
+  },
+  taps: ['creators-desk'],
+  offers: { TavroVantu: ['openReviewQueue'] },
+  load: () => import('./videos'),
+  watch: () => import('./waiting'),
+  watchFor: 'moderators',
+} satisfies About

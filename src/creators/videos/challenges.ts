@@ -1,0 +1,119 @@
+import { html, nothing } from 'lit-html'
+import { ask } from '../../core/forms/question'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
+import { count } from '../../lib/text'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { field } from '../../ui/field'
+import { plus } from '../../ui/icon'
+import { latestAnswer } from '../../ui/latest'
+import { toast } from '../../ui/toast'
+import { readWeek, startChallenge } from './data'
+import { kobo, PACKAGES, shortCount } from './rules'
+import { openStudio } from './studio'
+
+// What leads the feed: the creator of the week, the weekly challenge, and promoted videos.
+
+let week: Awaited<ReturnType<typeof readWeek>> | null = null
+let readFor: string | null = null
+
+const newest = latestAnswer(uid)
+
+/** Once for each member, and again after a new challenge. Without an answer there is no bar. */
+async function loadWeek(): Promise<void> {
+  readFor = uid()
+  await newest(readWeek(), (read) => {
+    week = read
+    renderPlace()
+  }).catch(() => {})
+}
+
+export function promoBar() {
+  if (readFor !== uid()) void loadWeek()
+  const { creator, challenge } = (readFor === uid() && week) || {}
+  if (!creator && !challenge) return nothing
+  return html`<div class="row-of">
+    ${
+      creator
+        ? html`<button class="btn small" type="button" data-vt-creator=${creator.creator_id}>
+            👑 <span>Creator of the Week: <b>${creator.creator_name}</b></span>
+          </button>`
+        : nothing
+    }${
+      challenge
+        ? html`<button class="btn small" type="button" data-vt-challenge>
+            🏆 <span><b>#${challenge.hashtag}</b> challenge</span>
+          </button>`
+        : nothing
+    }
+  </div>`
+}
+
+export function forgetWeek(): void {
+  week = readFor = null
+}
+
+export function openChallenge(): void {
+  const { challenge } = week ?? {}
+  if (!challenge) return
+  const { title, description, hashtag, entries } = challenge
+  const create = () => {
+    dialog.close()
+    void openStudio(hashtag)
+  }
+  const dialog: Dialog = openDialog(
+    { title: '🏆 Weekly challenge', label: 'Weekly challenge' },
+    html`<h3>${title}</h3>
+      <p class="as-written">${description || 'Join in and show Arkelo your best!'}</p>
+      <p>Tag your video #${hashtag} to enter · ${shortCount(entries)} ${entries === 1 ? 'entry' : 'entries'} so far</p>
+      <button class="btn primary" type="button" data-vt-challenge-create @click=${create}>${plus}Create with this challenge</button>`,
+  )
+}
+
+/** For moderators. */
+export function newChallenge(): void {
+  ask({
+    title: 'New weekly challenge',
+    confirm: 'Create challenge',
+    body: () => html`
+      ${field({ name: 'title', id: 'vtChTitle', label: 'Title', value: undefined, most: 120, placeholder: 'e.g. Arkelo Dance Challenge' })}
+      ${field({ name: 'hashtag', id: 'vtChTag', label: 'Hashtag', value: undefined, most: 40, placeholder: 'arkelodance' })}
+      ${field({ name: 'description', id: 'vtChDesc', label: 'Description', value: undefined, lines: 2, most: 600, placeholder: 'What should creators do?' })}
+      ${field({ name: 'days', id: 'vtChDays', label: 'Runs for (days)', value: '7', type: 'number', least: 1, most: 60 })}`,
+    async act(typed) {
+      const said = (name: string) => String(typed.get(name) ?? '').trim()
+      if (!said('title') || !said('hashtag')) throw new Error('Add a title and a hashtag.')
+      await startChallenge({
+        p_title: said('title'),
+        p_hashtag: said('hashtag'),
+        p_description: said('description'),
+        p_days: Number(said('days')) || 7,
+      })
+      forgetWeek()
+      toast('Challenge created and live!')
+    },
+  })
+}
+
+export function openPromotion(video: string): void {
+  const buy = (price: number, days: number) => {
+    dialog.close()
+    window.TavroPay.open({
+      purpose: 'vantu_promo',
+      amount: price / 100,
+      target: video,
+      meta: { days },
+      label: `Promote for ${days} days`,
+    })
+  }
+  const dialog: Dialog = openDialog(
+    { title: 'Promote your video', label: 'Promote video' },
+    html`<p>Boost your video to the top of the For You feed. Pick a package:</p>
+      ${PACKAGES.map(
+        ({ price, days }) =>
+          html`<button class="btn" type="button" data-vt-pkg=${price} data-vt-pkgdays=${days} @click=${() => buy(price, days)}>
+            <b>${kobo(price)}</b> ${count(days, 'day')}
+          </button>`,
+      )}`,
+  )
+}

@@ -1,0 +1,222 @@
+import { answerTo, Failure } from '../../core/backend/call'
+import type { Database } from '../../core/backend/database.types'
+import { insist } from '../../core/backend/insist'
+import { rowOf, type Stored, storeBy, storeRow } from '../../core/backend/store-row'
+import { state } from '../../core/state'
+import type { Video } from './rules'
+
+export const FILMS = 'creator-review'
+
+type Functions = Database['public']['Functions']
+type Rows<Name extends keyof Functions> = Functions[Name]['Returns']
+
+/** Readers need no complete profile. */
+async function ask<Given>(name: keyof Functions, values: object, otherwise?: string): Promise<Given> {
+  return (await answerTo(state.sb!.rpc(name, values as never), otherwise)) as Given
+}
+
+/** The same for a change that may arrive twice. */
+const change = async <Given>(name: keyof Functions, values: object, otherwise: string): Promise<Given> =>
+  (await answerTo(
+    insist(() => state.sb!.rpc(name, values as never)),
+    otherwise,
+  )) as Given
+
+// ---- Videos
+
+export type Feed = 'foryou' | 'following' | 'trending'
+export const PAGE = 6
+
+/** The next page of a feed, after what is known of it. */
+export function readFeed(feed: Feed, known: Video[]): Promise<Video[]> {
+  const otherwise = 'Could not load videos.'
+  if (feed === 'trending')
+    return ask('vantu_feed_trending', { p_limit: PAGE, p_offset: known.length }, otherwise)
+  const page = { p_limit: PAGE, p_before: known.at(-1)?.created_at ?? null }
+  return ask(feed === 'foryou' ? 'vantu_feed_for_you' : 'vantu_feed_following', page, otherwise)
+}
+
+export const findVideos = (text: string, category: string) =>
+  ask<Video[]>(
+    'vantu_search',
+    { p_text: text, p_category: category },
+    'Search could not load. Please try again.',
+  )
+
+export const readVideo = async (id: string) => (await ask<Video[]>('vantu_video', { p_id: id }))[0]
+
+/** Nobody waits for it, and one that gets lost is no harm. */
+export const countView = (id: string) => void state.sb!.rpc('vantu_record_view', { p_video: id }).then()
+
+// ---- Creators
+
+export type Creator = Rows<'vantu_creator_profile'>[number]
+
+export async function readChannel(id: string) {
+  const otherwise = 'Could not open creator.'
+  const [[creator], videos] = await Promise.all([
+    ask<Creator[]>('vantu_creator_profile', { p_creator: id }, otherwise),
+    ask<Video[]>('vantu_creator_videos', { p_creator: id, p_limit: 36, p_offset: 0 }, otherwise),
+  ])
+  return { creator, videos }
+}
+
+export type Challenge = Rows<'vantu_active_challenge'>[number]
+
+/** The creator of the week, and the challenge that runs. */
+export async function readWeek() {
+  const [[creator], [challenge]] = await Promise.all([
+    ask<Rows<'vantu_creator_of_week'>>('vantu_creator_of_week', {}),
+    ask<Challenge[]>('vantu_active_challenge', {}),
+  ])
+  return { creator, challenge }
+}
+
+export const startChallenge = (challenge: {
+  p_title: string
+  p_hashtag: string
+  p_description: string
+  p_days: number
+}) => ask('vantu_create_challenge', challenge, 'Could not create the challenge.')
+
+// ---- What members do with them
+
+export const like = (id: string, on: boolean) =>
+  change<{ liked: boolean; likes_count: number }>(
+    'vantu_toggle_like',
+    { p_video: id, p_on: on },
+    'Could not like.',
+  )
+
+export const bookmark = (id: string, on: boolean) =>
+  change<boolean>('vantu_toggle_bookmark', { p_video: id, p_on: on }, 'Could not save.')
+
+export const follow = (creator: string, on: boolean) =>
+  change(
+    'tav_follow_action',
+    { p_target: creator, p_action: on ? 'follow' : 'unfollow' },
+    'Could not update follow.',
+  )
+
+export const report = (id: string, reason: string, details: string) =>
+  ask('vantu_report', { p_video: id, p_reason: reason, p_details: details }, 'Could not send report.')
+
+/** The film and its picture go too: without the row nothing else would ever take them away. */
+export async function deleteVideo(id: string): Promise<void> {
+  const otherwise = 'Could not delete this video. Please try again.'
+  const sb = state.sb!
+  const row = () => sb.from('vantu_videos').select('storage_path,thumb_path').eq('id', id).maybeSingle()
+  const files = await answerTo(row(), otherwise)
+  const gone = await answerTo(sb.from('vantu_videos').delete().eq('id', id).select('id'), otherwise)
+  if (!gone.length && files) throw new Failure('Only the owner or a moderator can delete this video.')
+  if (files) await dropFilms([files.storage_path, files.thumb_path])
+}
+
+/** Takes away what no video names; the database keeps every other. */
+export async function dropFilms(paths: (string | null | undefined)[]): Promise<void> {
+  const named = paths.filter((path): path is string => Boolean(path))
+  if (!named.length) return
+  for (const pause of [0, 2000, 10_000]) {
+    await new Promise((done) => setTimeout(done, pause))
+    const { error } = await state.sb!.storage.from(FILMS).remove(named)
+    if (!error) return
+  }
+}
+
+export type VideoComment = Rows<'vantu_list_comments'>[number]
+
+/** The newest 40 before a moment, oldest first. */
+export const readComments = async (id: string, before: string | null) =>
+  (
+    await ask<VideoComment[]>(
+      'vantu_list_comments',
+      { p_video: id, p_limit: 40, p_before: before },
+      'Could not load comments.',
+    )
+  ).reverse()
+
+export const addComment = (video: string, id: string, body: string): Promise<Stored<VideoComment>> =>
+  storeBy(id, () => state.sb!.rpc('vantu_add_comment', { p_video: video, p_body: body, p_id: id }).single())
+
+type Row = Database['public']['Tables']['vantu_videos']
+export const addVideo = async (row: Row['Insert'] & { id: string }): Promise<Row['Row']> =>
+  rowOf(await storeRow('vantu_videos', row))
+
+// ---- Review
+
+export interface Standing {
+  blocked: boolean
+  reason: string
+  notices: { action: string; reason: string }[]
+}
+export const readStanding = () =>
+  ask<Standing>(
+    'tav_creator_my_review_status',
+    {},
+    'Video review is temporarily unavailable. Please try again later.',
+  )
+
+export interface ReviewQueue {
+  videos: Pick<
+    Video,
+    'id' | 'caption' | 'creator_id' | 'creator_name' | 'duration_secs' | 'storage_path' | 'thumb_path'
+  >[]
+  blocks: { user_id: string; display_name: string; reason: string }[]
+}
+export const readReviews = () =>
+  ask<ReviewQueue>(
+    'tav_creator_review_queue',
+    {},
+    'Could not load private reviews. Use your moderator account and two-step sign-in.',
+  )
+
+export const decide = (id: string, action: string, reason: string) =>
+  ask(
+    'tav_creator_review_decide',
+    { p_video: id, p_action: action, p_reason: reason },
+    'Could not save the decision.',
+  )
+
+export const liftBlock = (member: string, reason: string) =>
+  ask('tav_creator_unblock', { p_user: member, p_reason: reason }, 'Could not save the decision.')
+
+export type Reported = Rows<'vantu_admin_queue'>[number]
+export const readReported = () =>
+  ask<Reported[]>('vantu_admin_queue', { p_limit: 60 }, 'Could not load the queue.')
+
+export const moderate = (id: string, action: string) =>
+  ask('vantu_moderate', { p_video: id, p_action: action }, 'Could not save the decision.')
+
+// ---- Money
+
+export type Withdrawal = Rows<'vantu_admin_withdrawals'>[number]
+export const readWithdrawals = () =>
+  ask<Withdrawal[]>('vantu_admin_withdrawals', {}, 'Could not load the withdrawal requests.')
+
+export const settleWithdrawal = (id: string, action: string) =>
+  ask('vantu_process_withdrawal', { p_id: id, p_action: action }, 'Could not save the decision.')
+
+export type Account = Rows<'vantu_get_payout_account'>[number]
+
+export async function readDashboard() {
+  const otherwise = 'Could not load your dashboard.'
+  const [[totals], videos, [earnings], [account]] = await Promise.all([
+    ask<Rows<'vantu_creator_stats'>>('vantu_creator_stats', {}, otherwise),
+    ask<Video[]>('vantu_my_analytics', {}, otherwise),
+    ask<Rows<'vantu_my_earnings'>>('vantu_my_earnings', {}, otherwise),
+    ask<Account[]>('vantu_get_payout_account', {}, otherwise),
+  ])
+  return { totals, videos, earnings, account }
+}
+export type Dashboard = Awaited<ReturnType<typeof readDashboard>>
+
+export const saveAccount = ({ bank_name, account_number, account_name }: Account) =>
+  change(
+    'vantu_save_payout_account',
+    { p_bank: bank_name, p_number: account_number, p_name: account_name },
+    'Could not save bank details.',
+  )
+
+/** The id keeps a request whose answer got lost from coming twice. */
+export const withdraw = (id: string, amount: number) =>
+  change('vantu_request_withdrawal', { p_id: id, p_amount_minor: amount }, 'Could not request withdrawal.')

@@ -1,0 +1,276 @@
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { go, renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
+import { during } from '../../ui/during'
+import { plus } from '../../ui/icon'
+import { latestAnswer } from '../../ui/latest'
+import { toast } from '../../ui/toast'
+import { backButton } from './channel'
+import {
+  decide,
+  liftBlock,
+  moderate,
+  type Reported,
+  type ReviewQueue,
+  readReported,
+  readReviews,
+  readWithdrawals,
+  settleWithdrawal,
+  type Withdrawal,
+} from './data'
+import { filmPlayer } from './player'
+import { beginAnew, here } from './record'
+import { kobo, titleOf } from './rules'
+
+// The moderators' desk: new videos, reported ones, and creators who want their money.
+
+/** Each list is read by itself: one that fails says so, and the others stay usable. */
+function makeShelf<Content>(read: () => Promise<Content>) {
+  const newest = latestAnswer(uid)
+  const shelf = {
+    content: null as Content | null,
+    problem: '',
+    async load(): Promise<void> {
+      shelf.problem = ''
+      try {
+        await newest(read(), (content) => {
+          shelf.content = content
+        })
+      } catch (error) {
+        shelf.problem = (error as Error).message
+      }
+      renderPlace()
+    },
+  }
+  return shelf
+}
+
+const reviews = makeShelf<ReviewQueue>(readReviews)
+const reported = makeShelf<Reported[]>(readReported)
+const withdrawals = makeShelf<Withdrawal[]>(readWithdrawals)
+const shelves = [reviews, reported, withdrawals]
+
+export function forgetDesk(): void {
+  for (const shelf of shelves) Object.assign(shelf, { content: null, problem: '' })
+}
+
+export function openDesk(): void {
+  go('vantu')
+  here.view = 'desk'
+  for (const shelf of shelves) void shelf.load()
+  renderPlace()
+}
+
+export const deskView = () => html`<div class="view-head">
+    ${backButton()}
+    <h1>Moderation</h1>
+    <div><button class="btn" type="button" data-vt-newchallenge>${plus}New challenge</button></div>
+  </div>
+  <section class="stack read" id="creatorReviewQueue">
+    <h2>Videos awaiting approval</h2>
+    <p class="soft">
+      Watch the complete video before approving it. Videos stay private until approved. Do not download or redistribute
+      suspected illegal material.
+    </p>
+    ${contentOf(reviews, 'Loading private video reviews…', ({ videos }) =>
+      videos.length
+        ? repeat(videos, ({ id }) => id, reviewCard)
+        : html`<p class="card">No videos awaiting approval.</p>`,
+    )}
+  </section>
+  <section class="stack read">
+    <h2>Reported videos</h2>
+    ${contentOf(reported, 'Loading the report queue…', (rows) =>
+      rows.length ? rows.map(reportCard) : html`<p class="card">No open reports.</p>`,
+    )}
+  </section>
+  <section class="stack read">
+    <h2>Withdrawal requests</h2>
+    ${contentOf(withdrawals, 'Loading the withdrawal requests…', (rows) =>
+      rows.length
+        ? repeat(rows, ({ id }) => id, withdrawalCard)
+        : html`<p class="card">No withdrawal requests.</p>`,
+    )}
+  </section>
+  <section class="stack read">
+    <h2>Blocked uploaders</h2>
+    ${contentOf(reviews, '', ({ blocks }) =>
+      blocks.length
+        ? repeat(blocks, ({ user_id }) => user_id, blockCard)
+        : html`<p class="card">No active upload blocks.</p>`,
+    )}
+  </section>`
+
+function contentOf<Content>(
+  { content, problem, load }: { content: Content | null; problem: string; load: () => Promise<void> },
+  loading: string,
+  show: (content: Content) => unknown,
+) {
+  const failure = problem
+    ? html`<div class="fail" role="alert">
+        <span>${problem}</span><button class="btn" type="button" @click=${load}>Try again</button>
+      </div>`
+    : nothing
+  if (content) return html`${failure}${show(content)}`
+  return problem ? failure : loading ? html`<p class="loading" role="status">${loading}</p>` : nothing
+}
+
+// ---- New videos
+
+const DECISIONS = [
+  ['approved', 'Approve', 'Approved after moderator review.'],
+  ['rejected', 'Reject', ''],
+  [
+    'sexual_block',
+    'Sexual content: reject, warn & block uploads',
+    'Explicit sexual content is not allowed on Tavro. This video was rejected and your Creators uploads are blocked until a moderator reviews your account.',
+  ],
+] as const
+
+function reviewCard(video: ReviewQueue['videos'][number]) {
+  const { id, caption, creator_name, duration_secs } = video
+  const title = titleOf(caption)
+  return html`<article class="card stack">
+    <h3>${title}</h3>
+    <small>${creator_name} · ${Math.round(duration_secs / 60)} min · awaiting review</small>
+    ${filmPlayer(video, title)}
+    ${caption === title ? nothing : html`<p class="as-written">${caption}</p>`}
+    <textarea
+      rows="2"
+      maxlength="500"
+      placeholder="Explain the decision clearly"
+      aria-label="Reason / message to member"
+      data-cr-reason=${id}
+    ></textarea>
+    <p class="err-line" role="alert"></p>
+    <div class="mod">
+      ${DECISIONS.map(
+        ([action, label, usual]) =>
+          html`<button
+            class="btn small ${action === 'sexual_block' ? 'danger' : ''}"
+            type="button"
+            data-cr-decision=${action}
+            data-cr-id=${id}
+            @click=${(event: Event) =>
+              withReason(event, usual, 'Give a clear reason for this decision.', (reason) =>
+                decide(id, action, reason),
+              )}
+          >
+            ${label}
+          </button>`,
+      )}
+    </div>
+  </article>`
+}
+
+const blockCard = ({
+  user_id,
+  display_name,
+  reason,
+}: ReviewQueue['blocks'][number]) => html`<article class="card stack">
+  <p><b>${display_name}</b> ${reason}</p>
+  <input
+    type="text"
+    maxlength="500"
+    placeholder="Reason for lifting block"
+    aria-label="Reason for lifting block"
+    data-cr-unblock-reason=${user_id}
+  />
+  <p class="err-line" role="alert"></p>
+  <div class="mod">
+    <button
+      class="btn small"
+      type="button"
+      data-cr-unblock=${user_id}
+      @click=${(event: Event) =>
+        withReason(event, '', 'Enter a reason before lifting the block.', (reason) =>
+          liftBlock(user_id, reason),
+        )}
+    >
+      Lift upload block
+    </button>
+  </div>
+</article>`
+
+/** The words that stand in the same card go with the decision. What was refused is written there. */
+async function withReason(
+  { currentTarget }: Event,
+  usual: string,
+  missing: string,
+  act: (reason: string) => Promise<unknown>,
+): Promise<void> {
+  const card = (currentTarget as HTMLElement).closest('article')!
+  const field = card.querySelector<HTMLTextAreaElement | HTMLInputElement>('textarea, input')!
+  const reason = field.value.trim() || usual
+  const tell = (sentence: string) => {
+    card.querySelector('.err-line')!.textContent = sentence
+  }
+  tell('')
+  if (reason.length < 3) {
+    tell(missing)
+    return field.focus()
+  }
+  try {
+    await during(currentTarget as HTMLElement, act(reason))
+  } catch (error) {
+    tell((error as Error).message)
+    return
+  }
+  // Published videos lead the feeds.
+  const { view } = here
+  beginAnew()
+  here.view = view
+  await reviews.load()
+}
+
+// ---- Reports and money
+
+function reportCard(row: Reported) {
+  const button = (action: string, label: string, style = '') =>
+    html`<button
+      class="btn small ${style}"
+      type="button"
+      data-vt-mod-action=${action}
+      data-vt-mod-video=${row.video_id}
+    >
+      ${label}
+    </button>`
+  return html`<article class="card stack">
+    ${filmPlayer(row, titleOf(row.video_caption))}
+    <p><b>${row.creator_name || 'A member'}</b></p>
+    <p class="as-written">${row.video_caption || '(no caption)'}</p>
+    <p>Reported ${row.reason} by ${row.reporter_name || 'a member'}${row.details ? ` — “${row.details}”` : ''}</p>
+    <small>Current status: ${row.video_status || '—'}</small>
+    <div class="mod">
+      ${button('remove', 'Remove video', 'danger')}${button('mature', 'Mark mature')}${button('approve', 'Keep & clear')}
+    </div>
+  </article>`
+}
+
+function withdrawalCard(row: Withdrawal) {
+  const button = (action: string, label: string, style = '') =>
+    html`<button class="btn small ${style}" type="button" data-vt-wd-action=${action} data-vt-wd=${row.id}>${label}</button>`
+  return html`<article class="card stack">
+    <h3>${row.creator_name} — ${kobo(row.amount_minor)}</h3>
+    <p>Bank: ${row.bank_name || '—'} · ${row.account_number || '—'} · ${row.account_name || '—'}</p>
+    <small>Available balance: ${kobo(row.available_minor)}</small>
+    <div class="mod">${button('paid', 'Mark paid')}${button('rejected', 'Reject', 'danger')}</div>
+  </article>`
+}
+
+/** Another moderator may have been faster: whatever the answer, the list is read again. */
+async function settle(button: HTMLElement, work: Promise<unknown>, load: () => Promise<void>): Promise<void> {
+  try {
+    await during(button, work)
+  } catch (error) {
+    toast((error as Error).message)
+  }
+  await load()
+}
+
+export const moderateReported = (action: string, button: HTMLElement) =>
+  settle(button, moderate(button.dataset.vtModVideo!, action), reported.load)
+
+export const payOut = (action: string, button: HTMLElement) =>
+  settle(button, settleWithdrawal(button.dataset.vtWd!, action), withdrawals.load)

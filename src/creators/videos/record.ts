@@ -1,0 +1,94 @@
+import { uid } from '../../core/people/people'
+import type { Creator, Dashboard, Feed } from './data'
+import type { Video } from './rules'
+
+/** Where the member is inside the place. While a video is being watched, its id is set. */
+export const here = {
+  view: 'feed' as 'feed' | 'hub' | 'creator' | 'desk' | 'dashboard',
+  feed: 'foryou' as Feed,
+  watched: null as string | null,
+}
+
+/** Videos that are read page by page, or all at once. */
+export interface List {
+  ids: string[] | null
+  isAtEnd: boolean
+  isLoading: boolean
+  problem: string
+}
+export const emptyList = (): List => ({ ids: null, isAtEnd: false, isLoading: false, problem: '' })
+
+const newFeeds = () => ({ foryou: emptyList(), following: emptyList(), trending: emptyList() })
+
+/** What the page knows. A later member, and a fresh look, begin with new lists: answers for the old ones change nothing. */
+export const known = {
+  feeds: newFeeds(),
+  /** The search that shows in the place of the feed. */
+  search: null as (List & { text: string; category: string }) | null,
+  channel: null as Channel | null,
+  /** The member's own videos in any state, and what they brought. */
+  mine: null as (List & Partial<Dashboard>) | null,
+}
+export type Channel = List & { id: string; creator?: Creator }
+
+/** Every video that has come, by its id; the lists name them. So a like shows wherever the video does. */
+const videos = new Map<string, Video>()
+export const videoOf = (id: string) => videos.get(id)
+export const videosOf = (ids: readonly string[]) => ids.flatMap((id) => videos.get(id) ?? [])
+
+/** Takes rows in, and gives their ids. */
+export function hold(rows: Video[]): string[] {
+  for (const row of rows) videos.set(row.id, row)
+  return rows.map(({ id }) => id)
+}
+
+export function changeVideo(id: string, more: Partial<Video>): void {
+  const video = videos.get(id)
+  if (video) videos.set(id, { ...video, ...more })
+}
+
+export const changeCreator = (creator: string, more: Partial<Video>) => {
+  for (const { id, creator_id } of videos.values()) if (creator_id === creator) changeVideo(id, more)
+}
+
+/** What members watch is taken from these. */
+export const lists = (): List[] =>
+  [...Object.values(known.feeds), known.search, known.channel].filter((one) => one !== null)
+
+export function forgetVideo(id: string): void {
+  videos.delete(id)
+  for (const list of [...lists(), known.mine ?? emptyList()])
+    list.ids = list.ids?.filter((one) => one !== id) ?? null
+  if (here.watched === id) here.watched = null
+}
+
+/** The feeds come anew when they show next. */
+export function beginAnew(): void {
+  Object.assign(known, { feeds: newFeeds(), search: null })
+  here.watched = null
+}
+
+/** Another member is here. */
+export function forgetAll(): void {
+  beginAnew()
+  known.channel = known.mine = null
+  videos.clear()
+  Object.assign(here, { view: 'feed', feed: 'foryou' })
+}
+
+/** Reads into a list. What went wrong is kept with it, and an answer for another member is dropped. */
+export async function readInto<Answer>(
+  list: List,
+  reading: Promise<Answer>,
+  take: (answer: Answer) => void,
+): Promise<void> {
+  const me = uid()
+  Object.assign(list, { isLoading: true, problem: '' })
+  try {
+    const answer = await reading
+    if (me === uid()) take(answer)
+  } catch (error) {
+    list.problem = (error as Error).message
+  }
+  list.isLoading = false
+}

@@ -1,0 +1,41 @@
+import { html, nothing } from 'lit-html'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
+import { latestAnswer } from '../../ui/latest'
+import { readStanding, type Standing } from './data'
+
+// How the member stands with the reviewers: closed uploads, and the last decisions about their videos.
+
+let standing: Standing | null = null
+const newest = latestAnswer(uid)
+
+/** Fails with a sentence when it cannot be read. */
+export async function loadStanding(): Promise<Standing | null> {
+  await newest(readStanding(), (read) => {
+    standing = read
+    renderPlace()
+  })
+  return standing
+}
+
+export const forgetStanding = () => {
+  standing = null
+}
+
+export function standingNotice() {
+  if (!standing) return nothing
+  const { blocked, reason, notices } = standing
+  if (!blocked && !notices.some(({ action }) => action !== 'approved')) return nothing
+  return html`<div class="notice err" id="creatorReviewNotice" role="status">
+    ${
+      blocked
+        ? html`<p>
+            <b>Creators uploads blocked</b> ${reason} Explicit sexual videos are not allowed. A moderator must lift this block
+            before you upload again. Contact a moderator if you think this was a mistake.
+          </p>`
+        : html`<p>
+            <b>Your video review</b> ${notices[0]!.reason || 'Check My videos for the latest decision.'}
+          </p>`
+    }
+  </div>`
+}

@@ -1,0 +1,130 @@
+import { html } from 'lit-html'
+import type { Feature } from '../../core/features/feature'
+import { go, render, renderPlace } from '../../core/page/frame'
+import { profileComplete } from '../../core/people/rights'
+import { state } from '../../core/state'
+import { draw } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { bookmark, follow, like, remove, report, share, tip } from './actions'
+import { forgetWeek, newChallenge, openChallenge, openPromotion } from './challenges'
+import { channelView, hubView, openChannel, showHub } from './channel'
+import { dashboardView, forgetTyped, openDashboard, switchBankForm } from './dashboard'
+import type { Feed } from './data'
+import { deskView, forgetDesk, moderateReported, openDesk, payOut } from './desk'
+import { libraryView, loadFeed, loadMore, showFeed } from './library'
+import { switchSaver, viewed } from './player'
+import { forgetAll, here, known } from './record'
+import { forgetStanding, loadStanding, standingNotice } from './standing'
+import { closeStudio, isSending, openStudio } from './studio'
+import { openComments, redrawComments } from './talk'
+import './videos.css'
+import { leaveWatching, watch, watchView } from './watch'
+
+// Arkelo Creators: the town's short videos. Members watch, search and follow; creators publish after a review, and earn.
+
+export const TavroVantu = {
+  openReviewQueue(): void {
+    if (state.isOwner) openDesk()
+    else toast('Use your moderator account with two-step sign-in to review videos.')
+  },
+}
+
+declare global {
+  interface Window {
+    TavroVantu: typeof TavroVantu
+  }
+}
+expose('TavroVantu', TavroVantu)
+
+const VIEWS = {
+  feed: () => (here.watched ? watchView(here.watched) : libraryView()),
+  hub: hubView,
+  creator: channelView,
+  dashboard: dashboardView,
+  desk: deskView,
+}
+
+function drawVideos(section: HTMLElement): void {
+  // The right to it may have ended.
+  if (here.view === 'desk' && !state.isOwner) here.view = 'feed'
+  draw(
+    section,
+    html`<div class="stack vt">
+      <nav aria-label="Return to Tavro">
+        <button class="btn plain back" type="button" data-action="home">← Back to home</button>
+      </nav>
+      ${standingNotice()}${VIEWS[here.view]()}
+    </div>`,
+  )
+  redrawComments()
+}
+
+function enter(id: string | null): void {
+  if (profileComplete()) loadStanding().catch(() => {})
+  if (id) void watch(id.toLowerCase())
+}
+
+function backToFeed(): void {
+  Object.assign(here, { view: 'feed', watched: null })
+  known.channel = null
+  state.open = null
+  renderPlace()
+}
+
+export default {
+  draw: { vantu: drawVideos },
+  enter: { vantu: enter },
+  taps: {
+    // From the menu it begins at the start.
+    vantu() {
+      Object.assign(here, { view: 'feed', watched: null })
+      go('vantu')
+    },
+    'creators-desk': openDesk,
+    'data-vt-delete': remove,
+    'data-vt-hub': showHub,
+    'data-vt-watch': backToFeed,
+    'data-vt-more-creators': () => loadFeed('foryou', Boolean(known.feeds.foryou.ids)),
+    'data-vt-tab': (feed) => showFeed(feed as Feed),
+    'data-vt-clear-search': () => showFeed(here.feed),
+    'data-vt-load-more': loadMore,
+    'data-vt-dash': openDashboard,
+    'data-vt-challenge': openChallenge,
+    'data-vt-newchallenge': newChallenge,
+    'data-vt-allvideos': leaveWatching,
+    'data-vt-tip': tip,
+    'data-vt-promote': openPromotion,
+    'data-vt-bank': switchBankForm,
+    'data-vt-wd-action': payOut,
+    'data-vt-ds': switchSaver,
+    'data-vt-upload': () => openStudio(),
+    'data-vt-like': like,
+    'data-vt-bookmark': bookmark,
+    'data-vt-follow': follow,
+    'data-vt-share': share,
+    'data-vt-report': report,
+    'data-vt-comments': openComments,
+    'data-vt-mod': openDesk,
+    'data-vt-mod-action': moderateReported,
+    'data-vt-creator': openChannel,
+    'data-vt-open': watch,
+    'data-vt-back': backToFeed,
+  },
+  back() {
+    if (!here.watched && here.view === 'feed') return false
+    backToFeed()
+    return true
+  },
+  busy: isSending,
+  signedOut() {
+    forgetAll()
+    forgetDesk()
+    forgetStanding()
+    forgetTyped()
+    forgetWeek()
+    closeStudio()
+    viewed.clear()
+    render()
+  },
+} satisfies Feature
