@@ -222,9 +222,11 @@ function card(video: Video) {
 
 export function thumb(video: Pick<Video, 'thumb_path'> & { category?: string }, title: string) {
   const picture = films.of(video.thumb_path)
+  // It is on its way.
+  if (video.thumb_path && !picture) return nothing
   return picture
     ? html`<img src=${picture} alt=${title} loading="lazy" @error=${() => films.renew(video.thumb_path!)} />`
-    : html`<span class="vt-blank">${icon('play')}${categoryName(video.category ?? '', 'Arkelo video')}</span>`
+    : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${categoryName(video.category ?? '', 'Arkelo video')}</span>`
 }
 
 /** For the creator, and for moderators. */
