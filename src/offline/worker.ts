@@ -52,8 +52,8 @@ async function take(path: string): Promise<void> {
 async function bring(request: Request): Promise<Response> {
   const isIt = (file: Response) => isWhatWasAsked(storeKey(request.url), file.headers.get('content-type'))
   const file = await fetch(request)
-  if (isIt(file)) return file
-  // The browser may have kept that page since the release was half on the server.
+  if (file.ok && isIt(file)) return file
+  // The browser may have kept that answer since the release was half on the server.
   const anew = await fetch(new Request(request, { cache: 'reload' }))
   return isIt(anew) ? anew : new Response(null, { status: 404 })
 }
