@@ -163,7 +163,7 @@ begin
   perform app.keep_pace('joining classes', 60, '1 minute');
   -- The fee does not change meanwhile.
   select * into class from dc_classes where id = new.class_id for share;
-  perform app.check_open_class(class, auth.uid());
+  perform app.check_open_class(class);
   if class.price_kobo > 0 then
     raise exception 'This class has a fee. Pay it to join.';
   end if;
@@ -172,13 +172,13 @@ end $$;
 create trigger check_class_joining before insert on public.dc_enrollments
   for each row execute function app.check_class_joining();
 
-create function app.check_open_class(p_class public.dc_classes, p_member uuid) returns void
+create function app.check_open_class(p_class public.dc_classes) returns void
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
   if (p_class.approved and not p_class.archived) is not true then
     raise exception 'This class is not open.';
   end if;
-  if p_class.teacher_id = p_member then
+  if app.teaches(p_class.id) then
     raise exception 'You teach this class.';
   end if;
 end $$;
@@ -189,7 +189,7 @@ declare
   class dc_classes;
 begin
   select * into class from dc_classes where id::text = p_target;
-  perform app.check_open_class(class, p_payer);
+  perform app.check_open_class(class);
   if class.price_kobo = 0 then
     raise exception 'This class is free. Tap “Join this class”.';
   end if;

@@ -78,7 +78,7 @@ test.each<[what: string, statement: string, who: string]>([
   [
     'join',
     `insert into dc_enrollments (class_id) values ('${maths}') returning class_id`,
-    'other, former teacher, moderator without the second step, moderator, staff for live',
+    'other, former teacher, moderator without the second step, staff for live',
   ],
   [
     'join one that waits',

@@ -10,7 +10,7 @@ import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { writeNotice } from './class'
 import { remove } from './data'
-import { DIALOG } from './form'
+import { closeDialogs, DIALOG } from './form'
 import { backStep, drawRoom, openReading, showFromTop } from './frame'
 import { doHomework, setHomework } from './homework'
 import { editClass, join, leave, payToJoin, review, signIn } from './joining'
@@ -38,6 +38,7 @@ export const TavroDigitalClassroom = {
   },
   close(): void {
     if (!room.isOpen) return
+    closeDialogs()
     room.isOpen = false
     goTo(null)
     keepRoute(null)

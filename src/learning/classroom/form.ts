@@ -64,5 +64,10 @@ export function openForm<Fields extends Record<string, string | boolean>>(form: 
   })
 }
 
-export const openList = (title: string, body: unknown): Dialog =>
-  openDialog({ title, className: DIALOG }, body)
+export const openList = (title: string, body: unknown, onClose?: () => void): Dialog =>
+  openDialog({ title, className: DIALOG, onClose }, body)
+
+/** What was typed stays with the member's drafts. */
+export function closeDialogs(): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>(`dialog.${DIALOG}`)) dialog.close()
+}

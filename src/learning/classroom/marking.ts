@@ -36,11 +36,15 @@ interface Marking {
 
 let now: Marking | null = null
 
+const loading = html`<p class="loading">Loading answers…</p>`
+
 /** All answers to a homework, to be marked one after the other. */
 export async function openMarking(id: string): Promise<void> {
   const homework = room.shown?.homework?.find((one) => one.id === id)
   if (!homework) return
-  const dialog = openList(`Homework: ${homework.title}`, html`<p class="loading">Loading answers…</p>`)
+  const dialog = openList(`Homework: ${homework.title}`, loading, () => {
+    now = null
+  })
   now = { homework, dialog, answers: [], hasMore: false, busy: null, problem: null }
   await readMore(now)
 }
@@ -54,7 +58,7 @@ async function readMore(marking: Marking): Promise<void> {
     redraw(marking)
   } catch (error) {
     const again = () => {
-      marking.dialog.draw(html`<p class="loading">Loading answers…</p>`)
+      marking.dialog.draw(loading)
       void readMore(marking)
     }
     marking.dialog.draw(html`<div class="fail" role="alert">
@@ -66,7 +70,7 @@ async function readMore(marking: Marking): Promise<void> {
 
 /** Names that come late draw it once more. */
 export const redrawMarking = () => {
-  if (now?.dialog.element.open && now.answers.length) redraw(now)
+  if (now?.answers.length) redraw(now)
 }
 
 function redraw(marking: Marking): void {

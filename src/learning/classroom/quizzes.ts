@@ -145,22 +145,23 @@ const question = (
 export async function showResults(id: string): Promise<void> {
   const quiz = room.shown?.quizzes?.find((one) => one.id === id)
   if (!quiz) return
-  const dialog = openList(`Results: ${quiz.title}`, html`<p class="loading">Loading results…</p>`)
+  const dialog = openList(`Results: ${quiz.title}`, html`<p class="loading">Loading results…</p>`, () => {
+    results = null
+  })
   const attempts = await readAttempts(id).catch((error: unknown) =>
     explain(error, 'The results could not be loaded.'),
   )
   if (typeof attempts === 'string') return dialog.draw(html`<p class="fail" role="alert">${attempts}</p>`)
   const share = ({ score, total }: (typeof attempts)[number]) => (total ? score / total : 0)
   attempts.sort((a, b) => share(b) - share(a))
-  results = { dialog, draw: () => drawResults(attempts) }
-  redrawResults()
+  if (!dialog.element.open) return
+  results = () => dialog.draw(drawResults(attempts))
+  results()
 }
 
-let results: { dialog: ReturnType<typeof openList>; draw: () => unknown } | null = null
-/** Names that come late draw it once more. */
-export const redrawResults = () => {
-  if (results?.dialog.element.open) results.dialog.draw(results.draw())
-}
+let results: (() => void) | null = null
+/** Names that come late draw them once more. */
+export const redrawResults = () => results?.()
 
 const drawResults = (attempts: Awaited<ReturnType<typeof readAttempts>>) =>
   attempts.length
