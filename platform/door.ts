@@ -7,6 +7,7 @@ import type { Ground } from './ground.ts'
 import { jobService } from './jobs.ts'
 import type { Outbox } from './outbox.ts'
 import { PAYMENTS, paymentService } from './payments.ts'
+import { QUESTIONS, questionService } from './questions.ts'
 import { restService } from './rest/service.ts'
 import { ROOMS } from './rooms/server.ts'
 import { storageService } from './storage/service.ts'
@@ -24,6 +25,7 @@ export function backendDoor(ground: Ground, outbox: Outbox, rooms: Hono) {
   door.route('/', jobService(ground.database))
   door.route(ROOMS, rooms)
   door.route(PAYMENTS, paymentService(ground))
+  door.route(QUESTIONS, questionService(ground))
 
   door.use(
     cors({

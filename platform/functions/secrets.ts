@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { parseEnv } from 'node:util'
 import { kept } from '../kept.ts'
 import { PAYMENTS } from '../payments.ts'
+import { QUESTIONS } from '../questions.ts'
 import { ROOMS } from '../rooms/server.ts'
 
 interface Place {
@@ -29,6 +30,8 @@ export async function secretsOf(
     LIVEKIT_URL: `${backendUrl}${ROOMS}`,
     LIVEKIT_API_KEY: 'stand-in',
     LIVEKIT_API_SECRET: randomBytes(32).toString('base64url'),
+    ALOC_URL: `${backendUrl}${QUESTIONS}`,
+    ALOC_TOKEN: randomBytes(32).toString('base64url'),
     PAYSTACK_URL: `${backendUrl}${PAYMENTS}`,
     PAYSTACK_SECRET_KEY: randomBytes(32).toString('base64url'),
     VAPID_SUBJECT: 'mailto:moderator@arkelo.example',

@@ -15,22 +15,6 @@ export default {
         'Sign in to listen and build playlists. Artists apply for moderator approval before uploading.',
       ],
     },
-    learn: {
-      address: '#learn',
-      menu: [80, 'Learn'],
-      preview: [
-        'Learn',
-        'Learning, exam practice and opportunities in one place.',
-        'Sign in to explore the available study resources, practice questions and Digital Classroom.',
-      ],
-      search: [
-        '🎓',
-        'Learn',
-        'Scholarships, jobs, exam practice and CV writing',
-        'learn scholarship jobs exam study opportunities school',
-        60,
-      ],
-    },
   },
   entries: {
     /** The Student Arena, to which Community Voice leads. */

@@ -28,6 +28,9 @@ export function keep(key: string, value: string | null, where: Where = 'device')
   }
 }
 
+/** Whether the browser has taken it, so that it outlives the page. */
+export const isKept = (key: string, where: Where = 'device') => !unkept.has(where + key)
+
 export function recallJson(key: string, where: Where = 'device'): unknown {
   try {
     return JSON.parse(recall(key, where) ?? 'null')

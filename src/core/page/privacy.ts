@@ -128,7 +128,11 @@ export function drawPrivacy(): void {
 
         <h3>Features that need a word of their own</h3>
         <ul>
-          <li><b>Exam practice:</b> questions come from an outside service. It receives the subject, never your name.</li>
+          <li>
+            <b>Exam practice:</b> When you request past questions, Tavro sends only your selected exam, subject and year to
+            ALOC. Your name, email and answers are not sent to the question provider. Practice answers remain in your
+            current browser session. Tavro keeps a daily request count linked to your account to manage usage.
+          </li>
           <li>
             <b>E-mail alerts:</b> sent only for what you choose. Every e-mail has a link that stops them without signing
             in.

@@ -7,13 +7,13 @@ let askedAt = 0
 
 expose('TavroStaff', {
   async sync(anew = false) {
-    if (!state.sb || (!anew && Date.now() - askedAt < 2 * MINUTE)) return
+    // The directory asks for them when it opens.
+    if (!state.sb || !window.TavroOpportunities || (!anew && Date.now() - askedAt < 2 * MINUTE)) return
     askedAt = Date.now()
     const { data, error } = await state.sb.rpc('tav_staff_public_opportunities')
-    const directory = (window as { TavroOpportunities?: { setStaffEntries(rows: unknown): void } })
-      .TavroOpportunities
-    // What it showed last stays when it could not be read.
-    if (!error) directory?.setStaffEntries(data ?? [])
+    // What it showed last stays when it could not be read, and the next look asks again.
+    if (error) askedAt = 0
+    else window.TavroOpportunities.setStaffEntries(data as never)
   },
 })
 

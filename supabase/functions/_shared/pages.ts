@@ -35,15 +35,15 @@ export const asking =
   }
 
 /**
- * A server function that open pages call with `{action, …}`. Each action gives what it answers; whatever fails is
- * answered as `{error}` with a status that says so.
+ * A server function that open pages call with `{action, …}`; the action '' is for those who name none. Each action gives
+ * what it answers; whatever fails is answered as `{error}` with a status that says so.
  */
 export const forPages = (actions: Actions) => async (request: Request) => {
   if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: cors })
   const ask = asking(databaseOfCaller(request))
   try {
     const asked = await request.json().catch(() => null)
-    const name = asked?.action
+    const name = asked && (asked.action ?? '')
     const action = typeof name === 'string' && Object.hasOwn(actions, name) ? actions[name] : undefined
     if (!action) return reply({ error: 'There is no such action.' }, 400)
     return reply(await action(asked, ask, request))

@@ -1,0 +1,23 @@
+import type { About } from '../../core/features/feature'
+
+export default {
+  places: {
+    learn: {
+      address: '#learn',
+      menu: [80, 'Learn'],
+      preview: [
+        'Learn',
+        'Learning, exam practice and opportunities in one place.',
+        'Sign in to explore the available study resources, practice questions and Digital Classroom.',
+      ],
+      search: [
+        '🎓',
+        'Learn',
+        'Scholarships, jobs, exam practice and CV writing',
+        'learn scholarship jobs exam study opportunities school',
+        60,
+      ],
+    },
+  },
+  load: () => import('./learn'),
+} satisfies About

@@ -1,0 +1,243 @@
+import { html, nothing } from 'lit-html'
+import { askServer } from '../../core/backend/ask-server'
+import { explain } from '../../core/backend/call'
+import { config } from '../../core/backend/config'
+import type { Feature } from '../../core/features/feature'
+import { renderPlace } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
+import { choice, field } from '../../ui/field'
+import { latestAnswer } from '../../ui/latest'
+import { answered, backward, begin, isDone, onward, type Run } from '../run'
+import { answers, bringUp, progress, type Question, resultOf, review } from './questions'
+import { BOARDS, type Board, BUILT_IN, labelOf, type Subject, subjectsOf } from './subjects'
+
+export type { Board }
+
+interface PastQuestion extends Question {
+  explanation?: string
+  passage?: string
+  exam: string
+  subject: string
+  year: string
+}
+
+/** What was chosen stays for the next set; questions and answers live only while the practice is open. */
+const chosen = { exam: 'jamb' as Board, subject: 'english-language', year: '' }
+const exams = {
+  subjects: BUILT_IN,
+  catalogue: 'unread' as 'unread' | 'loading' | 'ready' | 'failed',
+  run: null as Run<PastQuestion> | null,
+  loading: false,
+  said: '',
+}
+
+const newestSet = latestAnswer(uid)
+const newestCatalogue = latestAnswer(uid)
+
+const isConnected = () => config().examPracticeEnabled === true
+
+export function openBoard(board: Board): void {
+  pauseExams()
+  choose(board)
+  void readCatalogue()
+}
+
+/** Questions that are still on their way are not wanted any more. */
+export function pauseExams(): void {
+  newestSet.outdate()
+  Object.assign(exams, { run: null, loading: false, said: '' })
+}
+
+/** Another member is here. */
+export function forgetExams(): void {
+  pauseExams()
+  newestCatalogue.outdate()
+  exams.catalogue = 'unread'
+}
+
+function choose(exam: Board): void {
+  const [first] = subjectsOf(exams.subjects, exam)
+  Object.assign(chosen, { exam, subject: first?.name ?? '', year: '' })
+}
+
+// ---- Asking
+
+const ask = <Answer extends object>(body: object) =>
+  askServer<Answer>(
+    'tavro-exam-practice',
+    body,
+    'Exam practice is being connected. Please try again later.',
+    {
+      repeats: 'action' in body,
+    },
+  )
+
+async function readCatalogue(): Promise<void> {
+  if (!isConnected() || exams.catalogue === 'loading' || exams.catalogue === 'ready') return
+  exams.catalogue = 'loading'
+  try {
+    await newestCatalogue(ask<{ subjects?: Subject[] }>({ action: 'catalogue' }), ({ subjects }) => {
+      if (!subjects?.length) throw new Error('The list of subjects is empty.')
+      Object.assign(exams, { subjects, catalogue: 'ready' })
+      const offered = subjectsOf(subjects, chosen.exam)
+      if (!offered.some(({ name }) => name === chosen.subject)) chosen.subject = offered[0]?.name ?? ''
+    })
+  } catch {
+    exams.catalogue = 'failed'
+  }
+  renderPlace()
+}
+
+async function start(event: Event): Promise<void> {
+  event.preventDefault()
+  if (exams.loading || !isConnected()) return
+  Object.assign(exams, { loading: true, said: '' })
+  renderPlace()
+  const { exam, subject, year } = chosen
+  try {
+    const isTaken = await newestSet(
+      ask<{ questions?: PastQuestion[] }>({ exam, subject, year }),
+      ({ questions }) => {
+        exams.loading = false
+        if (questions?.length) exams.run = begin(questions)
+        else exams.said = 'No verified questions are available for this choice. Try another subject or year.'
+      },
+    )
+    if (!isTaken) return
+  } catch (error) {
+    Object.assign(exams, { loading: false, said: explain(error) })
+  }
+  renderPlace()
+  if (exams.run) bringUp()
+}
+
+// ---- Going through the questions
+
+function walk(run: Run<PastQuestion>): void {
+  if (run === exams.run) return
+  exams.run = run
+  renderPlace()
+  bringUp()
+}
+
+const STEPS: Record<string, (run: Run<PastQuestion>) => void> = {
+  new() {
+    pauseExams()
+    renderPlace()
+  },
+  previous: (run) => walk(backward(run)),
+  next: (run) => walk(onward(run)),
+}
+
+export const examTaps: Feature['taps'] = {
+  'data-exam': (step) => exams.run && STEPS[step]?.(exams.run),
+  'data-exam-answer'(place) {
+    if (!exams.run) return
+    exams.run = answered(exams.run, Number(place))
+    renderPlace()
+  },
+  'exam-subjects'() {
+    void readCatalogue()
+    renderPlace()
+  },
+}
+
+// ---- Screens
+
+export const drawExams = () =>
+  exams.run ? (isDone(exams.run) ? result(exams.run) : question(exams.run)) : form()
+
+function form() {
+  const { catalogue, loading, said, subjects } = exams
+  const isReady = isConnected() && catalogue === 'ready'
+  return html`<div class="ln-lead">
+      <h2>Exam practice</h2>
+      <p>Choose your exam and subject. Answer a short set, then review your answers.</p>
+    </div>
+    <form id="tavExamForm" class="panel" @submit=${start}>
+      ${choice({
+        ...{ name: 'exam', id: 'examBoard', label: 'Exam', value: chosen.exam, options: BOARDS },
+        chosen(exam) {
+          choose(exam as Board)
+          renderPlace()
+        },
+      })}
+      ${choice({
+        ...{ name: 'subject', id: 'examSubject', label: 'Subject', value: chosen.subject },
+        options: subjectsOf(subjects, chosen.exam).map(({ name, label }) => [name, label] as const),
+        chosen: (subject) => Object.assign(chosen, { subject }),
+      })}
+      ${field({
+        ...{ name: 'year', id: 'examYear', label: 'Year (optional)', value: chosen.year, type: 'number' },
+        ...{ least: 1988, most: new Date().getFullYear(), placeholder: 'Any available year' },
+        typed: (year) => Object.assign(chosen, { year }),
+      })}
+      <p id="tavExamStatus" class="status" role="status">${said || statusNow()}</p>
+      <div class="actions">
+        ${
+          catalogue === 'failed'
+            ? html`<button class="btn" type="button" data-action="exam-subjects">Try again</button>`
+            : nothing
+        }
+        <button class="btn primary" type="submit" ?disabled=${loading || !isReady} aria-busy=${loading}>
+          ${loading ? 'Loading questions…' : 'Start practice'}
+        </button>
+      </div>
+    </form>
+    <details class="card ln-fold">
+      <summary>About these questions</summary>
+      <p>
+        Questions are supplied through ALOC when the connection is enabled. Availability varies by exam, subject and year.
+        For GCE, use the GCE preparation section. This bank has general WAEC / NECO revision, not verified GCE-specific past
+        papers. We do not label generated questions as past papers.
+      </p>
+    </details>`
+}
+
+function statusNow(): string {
+  if (!isConnected())
+    return 'Past-question practice is being prepared. It will open once the question service is connected.'
+  if (exams.catalogue === 'failed') return 'The subject list could not be loaded.'
+  return exams.catalogue === 'ready' ? '' : 'Loading available subjects…'
+}
+
+const sourceOf = ({ exam, subject, year }: PastQuestion) =>
+  `${exam} · ${labelOf(exams.subjects, subject)} · ${year}`
+
+const CONTROLS = {
+  answer: 'data-exam-answer',
+  back: { 'data-exam': 'previous' },
+  on: { 'data-exam': 'next' },
+}
+
+function question(run: Run<PastQuestion>) {
+  const current = run.questions[run.at]!
+  return html`<section class="card stack" data-study-focus tabindex="-1">
+    <div class="ln-bar">
+      <b>${progress(run)}</b>
+      <button class="btn small" type="button" data-exam="new">Exit practice</button>
+    </div>
+    <small>${sourceOf(current)}</small>
+    ${
+      current.passage
+        ? html`<div class="well stack">
+            <h3>Read this passage</h3>
+            <p class="as-written">${current.passage}</p>
+          </div>`
+        : nothing
+    }
+    <h3 class="as-written">${current.text}</h3>
+    ${answers(run, CONTROLS)}
+  </section>`
+}
+
+const result = (run: Run<PastQuestion>) => html`<section class="card stack" data-study-focus tabindex="-1">
+  <h2>Your result: ${resultOf(run)}</h2>
+  <p>Review your answers below. Results are kept only while this practice is open.</p>
+  ${review(
+    run,
+    (one) => html`${one.explanation ? html`<p class="as-written">${one.explanation}</p>` : nothing}
+      <small>${sourceOf(one)} · ALOC</small>`,
+  )}
+  <div><button class="btn" type="button" data-exam="new">Choose another set</button></div>
+</section>`

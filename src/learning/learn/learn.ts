@@ -1,0 +1,63 @@
+import type { Feature } from '../../core/features/feature'
+import { renderPlace } from '../../core/page/frame'
+import { requireProfile } from '../../core/people/rights'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { want } from '../opportunities/directory'
+import type { Wanted } from '../opportunities/rules'
+import { forgetCv } from './cv'
+import { examTaps, forgetExams } from './exams'
+import { toggleSaved } from './saved'
+import { closeStudy, studyTaps } from './study'
+import { classroom, drawLearn, isTab, learn, type Tab } from './view'
+import './learn.css'
+
+declare global {
+  interface Window {
+    TavroLearn: typeof TavroLearn
+  }
+}
+/** Opportunities, practice for exams, first courses, a CV, and the way to the Digital Classroom. */
+const TavroLearn = { sync: renderPlace }
+expose('TavroLearn', TavroLearn)
+
+export default {
+  draw: { learn: drawLearn },
+  enter: { learn: () => learn.tab === 'opportunities' && readStaffEntries() },
+  taps: {
+    ...studyTaps,
+    ...examTaps,
+    'data-learn-tab': openTab,
+    'data-resource-save': save,
+    'data-opp-scope': (region) => want({ region: region as Wanted['region'] }),
+    'data-opp-category': (section) => want({ section }),
+  },
+  signedOut() {
+    learn.said = ''
+    closeStudy()
+    forgetExams()
+    forgetCv()
+  },
+} satisfies Feature
+
+function openTab(name: string): void {
+  const tab: Tab = isTab(name) ? name : 'start'
+  Object.assign(learn, { tab, said: '' })
+  closeStudy()
+  renderPlace()
+  if (tab === 'opportunities') readStaffEntries()
+  // Where there is none yet, the card says so.
+  if (tab === 'classroom') void classroom()?.open()
+}
+
+/** Without a line the directory shows its own entries. */
+const readStaffEntries = () => void window.TavroStaff?.sync().catch(() => {})
+
+function save(id: string): void {
+  if (!requireProfile()) return
+  const isKept = toggleSaved(id)
+  learn.said = isKept ? 'Saved links updated on this browser.' : 'Your browser could not save the change.'
+  // The line stands at the end of a long list; what worked shows on the button itself.
+  if (!isKept) toast(learn.said)
+  renderPlace()
+}

@@ -1,0 +1,214 @@
+import { html, nothing } from 'lit-html'
+import type { Feature } from '../../core/features/feature'
+import { renderPlace } from '../../core/page/frame'
+import { requireProfile } from '../../core/people/rights'
+import { outside } from '../outside'
+import { answered, backward, begin, isDone, onward, type Run } from '../run'
+import { COURSES, type Course } from './courses'
+import { type Board, drawExams, openBoard, pauseExams } from './exams'
+import { answers, bringUp, progress, resultOf, review } from './questions'
+
+type Level = 'school' | 'gce' | 'entrance' | 'university'
+
+/** Where the member is under "Study & practice"; nothing of it is stored or sent. */
+const study = {
+  level: null as Level | null,
+  /** Opened from the GCE guidance. */
+  board: null as Board | null,
+  course: null as Course | null,
+  run: begin([]) as Run<Course['questions'][number]>,
+}
+
+/** Back to the choice of a level. */
+export function closeStudy(): void {
+  pauseExams()
+  Object.assign(study, { level: null, board: null, course: null })
+}
+
+function go(more: Partial<typeof study>): void {
+  pauseExams()
+  Object.assign(study, { board: null, course: null }, more)
+  if (study.level === 'school') openBoard('jamb')
+  if (study.board) openBoard(study.board)
+  renderPlace()
+}
+
+function walk(run: typeof study.run): void {
+  if (run === study.run) return
+  study.run = run
+  renderPlace()
+  bringUp()
+}
+
+function openCourse(id: string): void {
+  const course = COURSES.find((one) => one.id === id)
+  if (!course || !requireProfile()) return
+  study.course = course
+  walk(begin(course.questions))
+}
+
+function answer(place: string): void {
+  const { options } = study.run.questions[study.run.at] ?? { options: [] }
+  if (!(Number(place) in options)) return
+  study.run = answered(study.run, Number(place))
+  renderPlace()
+}
+
+export const studyTaps: Feature['taps'] = {
+  'data-study-home': () => go({ level: null }),
+  'data-study-path': (level) => go({ level: level as Level }),
+  'data-study-board': (board) => go({ board: board as Board }),
+  'data-study-list': () => go({}),
+  'data-study-course': openCourse,
+  'data-study-answer': answer,
+  'data-study-prev': () => walk(backward(study.run)),
+  'data-study-next': () => walk(onward(study.run)),
+}
+
+// ---- Screens
+
+export function drawStudy() {
+  const { level, board, course } = study
+  if (course) return isDone(study.run) ? result(course) : quiz(course)
+  if (board) return practice(board)
+  return level ? SCREENS[level]() : chooser
+}
+
+const LEVELS: [Level, title: string, line: string, button: string][] = [
+  [
+    'school',
+    'JAMB, WAEC & NECO',
+    'Past questions from the connected question service.',
+    'Open exam practice',
+  ],
+  ['gce', 'GCE preparation', 'Private-candidate guidance and WAEC / NECO revision.', 'Open GCE preparation'],
+  [
+    'entrance',
+    'Common Entrance · JSS1',
+    'Short exercises for primary pupils preparing for secondary school.',
+    'Open Common Entrance',
+  ],
+  [
+    'university',
+    'University study',
+    'Introductory undergraduate courses, notes and practice.',
+    'Open university study',
+  ],
+]
+
+const chooser = html`<div class="ln-lead">
+    <h2>Choose your learning level</h2>
+    <p>Pick one to find practice and study materials.</p>
+  </div>
+  <div class="ln-cards">
+    ${LEVELS.map(
+      ([level, title, line, button]) => html`<section class="card stack">
+        <h3>${title}</h3>
+        <p>${line}</p>
+        <div><button class="btn" type="button" data-study-path=${level}>${button}</button></div>
+      </section>`,
+    )}
+  </div>`
+
+const toLevels = html`<div><button class="btn plain" type="button" data-study-home>← Learning levels</button></div>`
+
+const SCREENS = {
+  school: () => html`${toLevels}
+    <div id="studyPastQuestions" class="stack">${drawExams()}</div>`,
+
+  gce: () => html`${toLevels}
+    <div class="ln-lead">
+      <h2>GCE preparation</h2>
+      <p>Preparing as a private candidate? Check your exam board’s instructions, then revise your subjects.</p>
+    </div>
+    <div class="ln-cards">
+      <section class="card stack">
+        <h3>WAEC private candidates</h3>
+        <p>${outside('https://www.waecnigeria.org/', 'Official WAEC services')}</p>
+        <p>${outside('https://waeconline.org.ng/e-learning/', 'WAEC subject revision & examiner guidance')}</p>
+        <div><button class="btn" type="button" data-study-board="waec">Practise WAEC revision</button></div>
+      </section>
+      <section class="card stack">
+        <h3>NECO external candidates</h3>
+        <p>${outside('https://neco.gov.ng/', 'Official NECO SSCE External guidance')}</p>
+        <div><button class="btn" type="button" data-study-board="neco">Practise NECO revision</button></div>
+      </section>
+    </div>
+    <p class="soft">
+      The connected bank has general WAEC and NECO questions. These are not verified GCE-specific past papers. Available
+      subjects vary.
+    </p>`,
+
+  entrance: () => html`${toLevels}
+    <div class="ln-lead">
+      <h2>Common Entrance into JSS1</h2>
+      <p>Choose a subject. Read the short reminder, then try three questions.</p>
+    </div>
+    <p class="soft">These are original Tavro starter exercises, not NECO past papers or a full mock exam.</p>
+    <p>${outside('https://neco.gov.ng/', 'Official NECO Common Entrance information')}</p>
+    ${courses('entrance')}`,
+
+  university: () => html`${toLevels}
+    <div class="ln-lead">
+      <h2>University study &amp; practice</h2>
+      <p>Start with an introductory course below. Read, practise and check the explanations.</p>
+    </div>
+    <p class="soft">
+      These are starter topics, not a full degree programme or your university’s past papers. Compare them with your
+      lecturer’s course outline.
+    </p>
+    <p>
+      ${outside('https://nou.edu.ng/', 'More Nigerian university course materials · NOUN')} · Use the provider’s own access
+      rules.
+    </p>
+    ${courses('university')}`,
+}
+
+const practice = (board: Board) => html`<div>
+    <button class="btn plain" type="button" data-study-path="gce">← GCE preparation</button>
+  </div>
+  <p class="soft">General ${board.toUpperCase()} revision · not a verified GCE-specific paper bank.</p>
+  <div id="studyPastQuestions" class="stack">${drawExams()}</div>`
+
+const courses = (level: Level) => html`<div class="ln-cards">
+  ${COURSES.filter((course) => course.level === level).map(
+    ({ id, name, note, url, source }) => html`<section class="card stack">
+      <h3>${name}</h3>
+      <p>${note}</p>
+      ${url && source ? html`<p>${outside(url, source)}</p>` : nothing}
+      <div>
+        <button class="btn" type="button" data-study-course=${id}>Practise ${name}</button>
+        <p class="soft">3 original questions · answers explained</p>
+      </div>
+    </section>`,
+  )}
+</div>`
+
+const toCourses = ({ level }: Course) => html`<div>
+  <button class="btn plain" type="button" data-study-list>
+    ${level === 'entrance' ? '← Common Entrance subjects' : '← University courses'}
+  </button>
+</div>`
+
+const CONTROLS = {
+  answer: 'data-study-answer',
+  back: { 'data-study-prev': '' },
+  on: { 'data-study-next': '' },
+}
+
+const quiz = (course: Course) => html`${toCourses(course)}
+  <section class="card stack" data-study-focus tabindex="-1">
+    <p class="kicker">${course.name} · Original practice</p>
+    <h2>${progress(study.run)}</h2>
+    <p class="as-written"><b>${study.run.questions[study.run.at]!.text}</b></p>
+    ${answers(study.run, CONTROLS)}
+  </section>`
+
+const result = (course: Course) => html`${toCourses(course)}
+  <section class="card stack" data-study-focus tabindex="-1">
+    <h2>Your result: ${resultOf(study.run)}</h2>
+    <p>${course.name} · Original Tavro practice</p>
+    ${review(study.run, ({ why }) => html`<p>${why}</p>`)}
+    <p class="soft">Results stay only while this practice is open.</p>
+    <div><button class="btn" type="button" data-study-course=${course.id}>Try again</button></div>
+  </section>`
