@@ -119,6 +119,17 @@ test('a member practises past questions to the end', async ({ town, memberPage, 
   await expect(status).toContainText('Come back tomorrow')
 })
 
+test('the classroom opens over its card', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/#learn')
+  await press(page, 'Open classroom')
+  const classes = page.getByRole('heading', { name: 'My classes' })
+  await expect(classes).toBeVisible()
+  await page.getByRole('button', { name: 'Back to Learn' }).click()
+  await press(page, 'Open Digital Classroom')
+  await expect(classes).toBeVisible()
+})
+
 test('a first course is for members with a complete profile', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member({ photo: false }))
   await page.goto('/#learn')

@@ -1,4 +1,5 @@
 import type { Feature } from '../../core/features/feature'
+import { carryOut } from '../../core/features/taps'
 import { renderPlace } from '../../core/page/frame'
 import { requireProfile } from '../../core/people/rights'
 import { expose } from '../../ui/expose'
@@ -9,7 +10,7 @@ import { forgetCv } from './cv'
 import { examTaps, forgetExams } from './exams'
 import { toggleSaved } from './saved'
 import { closeStudy, studyTaps } from './study'
-import { classroom, drawLearn, isTab, learn, type Tab } from './view'
+import { drawLearn, hasClassroom, isTab, learn, type Tab } from './view'
 import './learn.css'
 
 declare global {
@@ -40,14 +41,14 @@ export default {
   },
 } satisfies Feature
 
-function openTab(name: string): void {
+function openTab(name: string, control: HTMLElement): void {
   const tab: Tab = isTab(name) ? name : 'start'
   Object.assign(learn, { tab, said: '' })
   closeStudy()
   renderPlace()
   if (tab === 'opportunities') readStaffEntries()
-  // Where there is none yet, the card says so.
-  if (tab === 'classroom') void classroom()?.open()
+  // Without one the card says so.
+  if (tab === 'classroom' && hasClassroom()) void carryOut('data-dc-open', control)
 }
 
 /** Without a line the directory shows its own entries. */

@@ -111,16 +111,15 @@ const start = html`<section class="notice">
 
 // ---- Classroom
 
-/** Another feature, which may not be there. */
-export const classroom = () =>
-  (window as { TavroDigitalClassroom?: { open(): unknown } }).TavroDigitalClassroom
+/** It is a feature of its own. */
+export const hasClassroom = () => 'TavroDigitalClassroom' in window
 
 function classroomCard() {
   return html`<section class="card stack">
     <h2>Digital Classroom</h2>
     <p>Your classes, lesson notes, homework and quizzes, together in one learning space.</p>
     ${
-      classroom()
+      hasClassroom()
         ? html`<div>
               <button class="btn primary" type="button" data-dc-open>
                 Open Digital Classroom
