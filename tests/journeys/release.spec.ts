@@ -69,3 +69,31 @@ for (const missing of [404, 'the page'] as const) {
     host.close()
   })
 }
+
+test('a page that nobody touches goes over to the new release by itself', async ({ town, page }) => {
+  const host = await openHost(town, 404)
+  host.put(built())
+  await page.clock.install()
+  await page.goto(host.url)
+  await workerReady(page)
+  const code = () => page.locator('script[type=module]').first().getAttribute('src')
+  const old = await code()
+  // The worker of a first visit came after the page: the next one is there from the beginning.
+  await page.reload()
+  await page.waitForFunction(() => window.TavroSearch)
+  host.put(next)
+  const isTaken = page.evaluate(
+    () => new Promise((done) => navigator.serviceWorker.addEventListener('controllerchange', done)),
+  )
+  await page.clock.runFor('01:00:00')
+  await isTaken
+  expect(await code()).toBe(old)
+  // In steps, for the host takes a moment to answer.
+  const later = async () => {
+    await page.clock.runFor('00:00:09')
+    return code()
+  }
+  await expect.poll(later, { intervals: [100] }).not.toBe(old)
+  await page.close()
+  host.close()
+})

@@ -88,7 +88,9 @@ for (const sign of ['pointerdown', 'keydown', 'scroll']) {
 export function renewWhenIdle(): void {
   const look = setInterval(async () => {
     if (Date.now() - touchedAt < IDLE || !isFree()) return
-    if ((await reasonNow()) === 'release') renew()
-    else clearInterval(look)
+    const found = await reasonNow()
+    if (found === 'release') renew()
+    // This page is the newest already.
+    if (found !== 'line') clearInterval(look)
   }, 60_000)
 }
