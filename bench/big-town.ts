@@ -84,8 +84,9 @@ const comments = `
   from (select body, ${popular} as n from unnest($2::text[]) body) one`
 
 const likes = `
-  insert into public.likes (thread_id, user_id)
-  select ${post(popular)}, ${member(anyone)} from generate_series(1, 50000) on conflict do nothing`
+  insert into public.likes (thread_id, user_id, created_at)
+  select ${post('n')}, ${member(anyone)}, now() - n * interval '100 minutes' * (1 - power(random(), 9))
+  from (select ${popular} as n from generate_series(1, 50000)) one on conflict do nothing`
 
 const looks = `
   insert into app.post_views (thread_id, member_id)

@@ -32,7 +32,9 @@ export async function measureDecade(): Promise<Figure[]> {
   let unexplained = 0
   for (const [name, { because }] of questions) {
     const [was, is] = [first.get(name)!, tenth.get(name)!]
-    const grew = is.pages > 1.5 * was.pages + 100 || is.weight > 1.5 * was.weight + 2
+    // Pages are counted and say nothing of a hot cache; times do, and depend on what else the machine does.
+    const isMoreWork = is.pages > 1.5 * was.pages && is.time > 1.5 * was.time + 1
+    const grew = isMoreWork || is.weight > 1.5 * was.weight + 2
     if (!process.env.DETAILS && !grew && is.time <= 20 && is.weight <= 50) continue
     if (!because && (grew || is.time > 20 || is.weight > 50)) unexplained++
     const change = (what: keyof Cost, unit: string) => `${figure(was[what])} → ${figure(is[what])} ${unit}`

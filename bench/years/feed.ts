@@ -6,6 +6,11 @@ export default {
   // Posts, comments, likes, follows and views come with the town itself.
   written: [
     rows('tav_post_reposts', { aYear: 2000 }, { user_id: ANYBODY, thread_id: one('post'), created_at: 'at' }),
+    rows(
+      'replies',
+      { once: 1 },
+      { id: one('comment'), thread_id: one('post'), author_id: ANYBODY, body: `'Yes'` },
+    ),
     rows('tav_taken_down', { aYear: 50 }, { post_id: one('post', 'n * 100'), at: 'at' }),
     rows(
       'threads',
@@ -25,14 +30,17 @@ export default {
     'posts without a comment': { ask: `tav_posts('unanswered')` },
     'posts of the archive': { ask: `tav_posts('archive')` },
     'posts filtered by two letters': { ask: `tav_posts('latest', 'all', 'ma')` },
-    'the archive filtered by a word': { ask: `tav_posts('archive', 'all', 'market')` },
+    'the archive filtered by a word': {
+      ask: `tav_posts('archive', 'all', 'market')`,
+      because: 'sifts all that ever held the word',
+    },
     'counts of forty posts': { ask: `tav_counts(${SHOWN})` },
     'comments of the liveliest post': {
       ask: `tav_comments(${one('post', '1')})`,
       because: 'a hundred comments with their people',
     },
     'a comment as the change feed asks for it, for each page': {
-      ask: `select id from replies where id = (select id from replies order by created_at desc limit 1)`,
+      ask: `select id from replies where id = ${one('comment', '1')}`,
     },
     'follows, followers and views': { ask: `tav_feed_news('{}', array[${ME}], '{}')` },
     'the search for a common word': { ask: `tav_search('{market}')` },

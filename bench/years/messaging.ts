@@ -133,8 +133,9 @@ export default {
     'what is new in the list': { ask: `tav_chat_news(now() - interval '1 minute')` },
     'an open conversation': {
       ask: `tav_chat_snapshot('direct', ${one('chat', '100')})`,
+      because: 'its newest 150 messages: in the first year it has fewer',
     },
-    'members to write to': { ask: `tav_chat_contacts('ada')` },
+    'members to write to': { ask: `tav_chat_contacts('ada')`, because: 'compares every member’s name' },
     'groups and invitations': { ask: 'member_group_list()' },
     'the rooms': { ask: 'select * from chat_group_cards()' },
     'messages of a room': {
@@ -146,7 +147,7 @@ export default {
     'the inbox': { ask: 'tav_inbox()' },
     'what was told to a page': { ask: 'select topics from tav_told' },
     'members whose chat is paused': {
-      ask: 'select user_id, until from chat_mutes order by id limit 1000',
+      ask: 'select user_id, until from chat_mutes where until > now() order by id limit 1000',
       by: 'moderator',
     },
   },

@@ -208,6 +208,7 @@ export default {
     'the points of a day': {
       ask: 'select * from app.points(current_date - 1, current_date - 1)',
       by: 'site',
+      because: 'counted at night, while nobody waits',
     },
     'sponsors of today': {
       ask: 'select * from sponsors where ends_on >= current_date and not paused order by created_at desc, id',

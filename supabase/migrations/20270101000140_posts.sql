@@ -104,8 +104,9 @@ alter table public.replies enable row level security;
 
 create policy "everyone reads what is visible" on public.replies for select to anon, authenticated
   using (
-    -- Its own post alone: the change feed asks this for every open page.
-    status = 'visible' and exists (select from public.threads post where post.id = thread_id)
+    -- Its own post alone, for the change feed asks this for every open page. Without the fence the database may read all
+    -- posts of the town first.
+    status = 'visible' and exists (select from public.threads post where post.id = thread_id offset 0)
     or author_id = (select auth.uid())
     or (select app.is_moderator())
   );

@@ -551,9 +551,10 @@ grant execute on function public.tav_pos_v2_snapshot to authenticated;
 -- The sales of a branch from a place in their order on. The shop as their receipts show it comes once for all that look
 -- the same.
 create function public.tav_pos_older_sales(p_branch uuid, p_from int, p_most int) returns jsonb
-language sql stable set search_path = app, pg_temp as $$
+language sql stable security definer set search_path = app, pg_temp as $$
   with sales as materialized (
-    select * from shop_sales where branch_id = p_branch
+    select * from shop_sales
+    where branch_id = (select id from shop_branches where id = p_branch and owner_id = auth.uid())
     order by created_at desc, id offset p_from limit least(p_most, 1000)
   )
   select jsonb_build_object(

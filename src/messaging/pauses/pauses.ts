@@ -38,7 +38,7 @@ async function loadMutes(): Promise<void> {
   const me = uid()
   if (!state.isOwner) return
   const { data } = await allPages((from, to) =>
-    state.sb!.from('chat_mutes').select('user_id, until').order('id').range(from, to),
+    state.sb!.from('chat_mutes').select('user_id, until').gt('until', 'now').order('id').range(from, to),
   )
   if (!data || me !== uid()) return
   mutes.clear()
