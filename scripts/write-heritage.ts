@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { CREDIT, FIRST_ENTRIES } from '../src/community/heritage/first-entries'
 
-export const SEED = 'supabase/seeds/heritage-first.sql'
+export const SEED = 'supabase/seeds/heritage_first.sql'
 
 const quoted = (value: string | number | null) =>
   typeof value === 'string' ? `'${value.replaceAll("'", "''")}'` : String(value)

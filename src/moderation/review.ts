@@ -13,13 +13,6 @@ import { addWord } from './decide'
 import { queueFailed } from './queue'
 import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
 
-declare module '../core/features/feature' {
-  interface Spots {
-    /** What a report of this type is about, for the moderators who read it. */
-    reported(type: string, id: string): Omit<ReviewItem, 'type' | 'id'> | undefined
-  }
-}
-
 /** The page "Reports & review", and the panel in which a moderator warns or suspends. */
 export function renderReview(): void {
   if (!state.isOwner) return draw('reviewView', nothing)

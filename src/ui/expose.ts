@@ -1,3 +1,11 @@
+declare global {
+  interface Window {
+    // What one feature calls of another has its type while that feature is there: `window.TavroPay?.donate()`.
+    // biome-ignore lint/suspicious/noExplicitAny: of a feature that has been taken out nobody knows more
+    [feature: `Tavro${string}`]: any
+  }
+}
+
 /** Offers a feature's object to the rest of the page under its global name. Declare its type on `Window` beside the call. */
 export function expose<Name extends keyof Window>(name: Name, object: Window[Name]): void {
   const page: Window = window

@@ -90,6 +90,17 @@ create policy "moderators dismiss" on public.hosts for delete to authenticated u
 grant select on public.hosts to anon;
 grant select, insert (user_id), delete on public.hosts to authenticated;
 
+-- Brings the author of private words before the moderators, who read them from nobody but the reporter; a report that was
+-- closed opens again.
+create function app.report_author(p_author uuid, p_where text) returns void
+language sql security definer set search_path = public, app, pg_temp as $$
+  insert into reports (reporter_id, target_type, target_id, reason, details)
+  values (auth.uid(), 'member', p_author, 'other',
+    p_where || ' The Activity page names who reported it: ask them what it said.')
+  on conflict (reporter_id, target_type, target_id)
+    do update set details = excluded.details, created_at = now(), resolved_at = null, resolved_by = null
+$$;
+
 
 -- Moderators' log -------------------------------------------------------------------------------------------
 -- The tables write it themselves, whichever way a change comes. Changes by scripts, without a sign-in, are no
@@ -225,6 +236,14 @@ create trigger log_closed_reports after update on public.reports
 
 
 -- Points and the monthly badge ------------------------------------------------------------------------------
+
+-- Whoever looks after the site wins nothing there.
+create function app.may_win(p_member uuid) returns boolean
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select app.is_complete(p_member) and not app.is_suspended(p_member)
+    and not exists (select from admins where user_id = p_member)
+    and not exists (select from settings where owner_id = p_member)
+$$;
 
 -- Days on which a member wrote in a chat. The chat's own file fills this in.
 create function app.chat_days(p_from date, p_to date) returns table (member uuid, day date)

@@ -15,8 +15,6 @@ create policy "site admins change" on public.prize_settings for update to authen
 grant select on public.prize_settings to anon, authenticated;
 grant update (amount) on public.prize_settings to authenticated;
 
-create function app.naira(p_amount bigint) returns text
-language sql stable as $$ select '₦' || to_char(p_amount, 'FM999,999,999,999') $$;
 create function app.place_name(p_place int) returns text
 language sql immutable as $$ select (array['1st', '2nd', '3rd'])[p_place] $$;
 create function app.month_name(p_month date) returns text
@@ -188,13 +186,6 @@ end $$;
 create trigger forget_payment_details after delete on app.payment_details
   for each row execute function app.forget_payment_details();
 
--- Whoever looks after the site wins nothing there.
-create function app.may_win(p_member uuid) returns boolean
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select app.is_complete(p_member) and not app.is_suspended(p_member)
-    and not exists (select from admins where user_id = p_member)
-    and not exists (select from settings where owner_id = p_member)
-$$;
 
 -- Who could win in a month, the best first, with the flags as they stood at that time.
 create function app.prize_candidates(p_month date, p_at timestamptz) returns table (member uuid, score int)

@@ -26,41 +26,6 @@ begin
   perform app.keep_pace('staff', 300, '1 minute');
 end $$;
 
--- What somebody has typed without the blanks around it, or the sentence that refuses it.
-create function app.typed_text(p_said text, p_name text, p_least int, p_most int) returns text
-language plpgsql stable set search_path = app as $$
-declare
-  said text := trim(E' \t\r\n' from coalesce(p_said, ''));
-begin
-  if char_length(said) > p_most then
-    raise exception '% can be at most % characters long.', p_name, to_char(p_most, 'FM99,999');
-  end if;
-  if char_length(said) < p_least or p_least > 0 and app.is_blank(said) then
-    raise exception '% must have at least % characters.', p_name, p_least;
-  end if;
-  return said;
-end $$;
-
--- The same for a field of a form.
-create function app.typed(p_data jsonb, p_field text, p_name text, p_least int, p_most int) returns text
-language sql stable as $$ select app.typed_text(p_data ->> p_field, p_name, p_least, p_most) $$;
-
--- And for an address that becomes a link for everybody.
-create function app.typed_link(p_data jsonb, p_field text, p_name text, p_least int) returns text
-language plpgsql stable set search_path = app as $$
-declare
-  said text := app.typed(p_data, p_field, p_name, p_least, 1000);
-begin
-  if said !~ '^(https://\S+)?$' then
-    raise exception '% must begin with https:// and hold no blanks.', p_name;
-  end if;
-  return said;
-end $$;
-
-create function app.words_of(p_list jsonb) returns text[]
-language sql immutable as $$
-  select array(select jsonb_array_elements_text(case jsonb_typeof(p_list) when 'array' then p_list else '[]' end))
-$$;
 
 -- How long access or limits last. No days is no end.
 create function app.end_after(p_days int) returns timestamptz

@@ -182,6 +182,44 @@ exception when raise_exception then
   raise exception 'You are sending messages too fast.';
 end $$;
 
+-- Reading is open to suspended members too.
+create function app.chat_member() returns uuid
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  if not app.is_complete(auth.uid()) then
+    raise exception 'Sign in and register first.';
+  end if;
+  return auth.uid();
+end $$;
+
+-- What fifty people read is held to the town's rules. What two write to each other is theirs.
+create function app.check_words(p_scope text, p_text text) returns void
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  if p_scope = 'group' and app.has_blocked_word(p_text) then
+    raise exception 'Please keep the group respectful.';
+  end if;
+  if p_scope = 'group' and app.has_phone(p_text) then
+    raise exception 'Leave phone numbers out of group messages.';
+  end if;
+end $$;
+
+-- Without the blanks around it.
+create function app.check_message(p_scope text, p_text text, p_most int) returns text
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  text_sent text := regexp_replace(coalesce(p_text, ''), '^\s+|\s+$', '', 'g');
+begin
+  if char_length(text_sent) > p_most then
+    raise exception 'A message can be at most % characters long.', p_most;
+  end if;
+  if app.is_blank(text_sent) then
+    raise exception 'Write a message first.';
+  end if;
+  perform app.check_words(p_scope, text_sent);
+  return text_sent;
+end $$;
+
 create table public.chat_messages (
   id         uuid primary key default gen_random_uuid(),
   room       text not null references public.chat_groups (slug) on delete cascade,

@@ -30,11 +30,6 @@ create table app.member_groups (
 create index on app.member_groups (room) where room is not null;
 create index on app.member_groups (owner_id);
 
--- The two as `pair` holds them, and the other one of them.
-create function app.pair_of(p_one uuid, p_two uuid) returns uuid[]
-language sql immutable as $$ select array[least(p_one, p_two), greatest(p_one, p_two)] $$;
-create function app.other_of(p_pair uuid[], p_member uuid) returns uuid
-language sql immutable as $$ select case p_member when p_pair[1] then p_pair[2] else p_pair[1] end $$;
 
 -- What a conversation is to one of its members.
 create table app.chat_places (
@@ -142,15 +137,6 @@ begin
     and exists (select from chat_places where chat_id = p_chat and member_id = auth.uid() and status = 'joined');
 end $$;
 
--- Reading is open to suspended members too.
-create function app.chat_member() returns uuid
-language plpgsql stable security definer set search_path = public, app, pg_temp as $$
-begin
-  if not app.is_complete(auth.uid()) then
-    raise exception 'Sign in and register first.';
-  end if;
-  return auth.uid();
-end $$;
 
 -- The same two rules with an answer in words, for functions.
 create function app.require_chat(p_scope text, p_chat uuid) returns uuid
@@ -604,33 +590,6 @@ create trigger check_chat_file before insert on storage.objects
 
 -- Writing ---------------------------------------------------------------------------------------------------
 
--- What fifty people read is held to the town's rules. What two write to each other is theirs.
-create function app.check_words(p_scope text, p_text text) returns void
-language plpgsql stable security definer set search_path = public, app, pg_temp as $$
-begin
-  if p_scope = 'group' and app.has_blocked_word(p_text) then
-    raise exception 'Please keep the group respectful.';
-  end if;
-  if p_scope = 'group' and app.has_phone(p_text) then
-    raise exception 'Leave phone numbers out of group messages.';
-  end if;
-end $$;
-
--- Without the blanks around it.
-create function app.check_message(p_scope text, p_text text, p_most int) returns text
-language plpgsql stable security definer set search_path = public, app, pg_temp as $$
-declare
-  text_sent text := regexp_replace(coalesce(p_text, ''), '^\s+|\s+$', '', 'g');
-begin
-  if char_length(text_sent) > p_most then
-    raise exception 'A message can be at most % characters long.', p_most;
-  end if;
-  if app.is_blank(text_sent) then
-    raise exception 'Write a message first.';
-  end if;
-  perform app.check_words(p_scope, text_sent);
-  return text_sent;
-end $$;
 
 -- The id comes from the page, which may not learn that its message has arrived: sent again, it is there once.
 create function public.tav_chat_send(
@@ -772,16 +731,6 @@ begin
   end if;
 end $$;
 
--- Brings the author of private words before the moderators, who read them from nobody but the reporter; a report that was
--- closed opens again.
-create function app.report_author(p_author uuid, p_where text) returns void
-language sql security definer set search_path = public, app, pg_temp as $$
-  insert into reports (reporter_id, target_type, target_id, reason, details)
-  values (auth.uid(), 'member', p_author, 'other',
-    p_where || ' The Activity page names who reported it: ask them what it said.')
-  on conflict (reporter_id, target_type, target_id)
-    do update set details = excluded.details, created_at = now(), resolved_at = null, resolved_by = null
-$$;
 
 create function public.tav_chat_moderation(s text, t uuid) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$

@@ -1,5 +1,5 @@
 // The entries with which a demo town's archive begins. All of it is sample text about a made-up town. The database gets
-// them from `supabase/seeds/heritage-first.sql`, which `npx tsx scripts/write-heritage.ts` writes from this file.
+// them from `supabase/seeds/heritage_first.sql`, which `npx tsx scripts/write-heritage.ts` writes from this file.
 
 interface FirstEntry {
   title: string

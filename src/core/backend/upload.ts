@@ -1,5 +1,6 @@
 import { savedSession } from '../account/session'
 import { state } from '../state'
+import { untyped } from './backend'
 import { Failure, NO_LINE, Refusal } from './call'
 import { config } from './config'
 
@@ -54,7 +55,7 @@ const NO_RIGHT = new Error('The storage may not take this file from the member.'
 
 /** The storage does not say why somebody may not add a file; the member's own limits may hold the reason. */
 export async function restriction(): Promise<string | undefined> {
-  const { data } = await state.sb!.rpc('tav_member_limits_self')
+  const { data } = await untyped(state.sb!).rpc('tav_member_limits_self')
   const { blocked, reason } = (data ?? {}) as { blocked?: string[]; reason?: string }
   return blocked?.includes('media') ? `Your account is restricted: ${reason}` : undefined
 }

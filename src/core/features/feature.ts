@@ -165,7 +165,7 @@ type Addition<Show> = Show | [order: number, show: Show]
 
 /**
  * Where places show what other features add. The place writes `added('profile', member)` among its markup; each feature
- * answers with markup or nothing. A feature with a spot of its own declares it here from its folder.
+ * answers with markup or nothing. A spot for features that are built on another is declared here from that one's folder.
  */
 export interface Spots {
   /** Between the header and whatever place shows. One that can be open carries `data-panel`. */
@@ -194,6 +194,18 @@ export interface Spots {
   'register-tools'(member: Registered): unknown
   /** Under something that can be reported: the form, while it is open. */
   report(type: string, id: string): unknown
+  /** What a report of this type is about, for the moderators who read it. */
+  reported(type: string, id: string): Reported | undefined
+  /** The settings under the list of notifications. */
+  'notice-settings'(): unknown
+}
+
+export interface Reported {
+  authorId?: MemberId
+  at?: number
+  text?: string
+  /** Where it opens. */
+  address?: string
 }
 
 export interface Notice {

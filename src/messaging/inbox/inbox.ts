@@ -9,13 +9,6 @@ import './inbox.css'
 import { isRequest, type Notice } from './rules'
 import { panelView } from './view'
 
-declare module '../../core/features/feature' {
-  interface Spots {
-    /** The settings under the list of notifications. */
-    'notice-settings'(): unknown
-  }
-}
-
 // The panel under the bell. It lies in the header, so that it opens over every place.
 
 const panel = document.createElement('section')

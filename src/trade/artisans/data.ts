@@ -25,9 +25,10 @@ export interface Report {
   created_at: string
 }
 
-async function ask<Answer>(name: Parameters<typeof call>[0], values: object): Promise<Answer> {
+/** One of the functions is the chat's, which this town may not have. */
+async function ask<Answer>(name: string, values: object): Promise<Answer> {
   if (!profileComplete()) throw new Refusal('Sign in and finish registration first.')
-  return call<Answer>(name, values)
+  return call<Answer>(name as Parameters<typeof call>[0], values)
 }
 
 export const workers = ({ q, trade, area }: Search, offset: number, review: boolean) =>
