@@ -12,9 +12,10 @@ import { typesText } from '../platform/types.ts'
 const root = resolve(import.meta.dirname, '..')
 
 /** What is built on another feature goes with it. On the feed rests the whole site. */
-const BUILT_ON: Record<string, string> = {
+const BUILT_ON: Record<string, string | string[]> = {
   calendar: 'payments',
   calls: 'chat',
+  classroom: ['payments', 'sessions'],
   groups: 'chat',
   meeting: 'sessions',
   opportunities: 'staff',
@@ -22,6 +23,7 @@ const BUILT_ON: Record<string, string> = {
   prizes: 'challenges',
   room: 'sessions',
   santa: 'sessions',
+  videos: 'payments',
 }
 const STAYS = ['core', 'feed']
 
@@ -37,7 +39,7 @@ function allOf(gone: string[]): string[] {
   const more = folders.filter(
     (folder) =>
       !gone.includes(folder) &&
-      gone.some((one) => folder.startsWith(`${one}/`) || BUILT_ON[nameOf(folder)] === nameOf(one)),
+      gone.some((one) => folder.startsWith(`${one}/`) || BUILT_ON[nameOf(folder)]?.includes(nameOf(one))),
   )
   return more.length ? allOf([...gone, ...more]) : gone
 }

@@ -395,3 +395,11 @@ language sql immutable as $$ select case p_member when p_pair[1] then p_pair[2] 
 
 create function app.naira(p_amount bigint) returns text
 language sql stable as $$ select '₦' || to_char(p_amount, 'FM999,999,999,999') $$;
+
+-- For tables whose rows name a secret of the vault: it goes with its row.
+create function app.forget_payment_details() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from vault.secrets where id = old.secret_id;
+  return null;
+end $$;

@@ -177,12 +177,6 @@ create table app.payment_details (
   payout_id uuid primary key references app.payouts on delete cascade,
   secret_id uuid not null
 );
-create function app.forget_payment_details() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  delete from vault.secrets where id = old.secret_id;
-  return null;
-end $$;
 create trigger forget_payment_details after delete on app.payment_details
   for each row execute function app.forget_payment_details();
 
