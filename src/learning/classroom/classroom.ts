@@ -1,6 +1,7 @@
 import type { Feature } from '../../core/features/feature'
 import { whenTold } from '../../core/news/told'
 import { go } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
 import { profileComplete, whenMeKnown } from '../../core/people/rights'
 import { isId } from '../../lib/ids'
 import { MINUTE } from '../../lib/time'
@@ -11,13 +12,13 @@ import { toast } from '../../ui/toast'
 import { writeNotice } from './class'
 import { remove } from './data'
 import { closeDialogs, DIALOG } from './form'
-import { backStep, drawRoom, openReading, showFromTop } from './frame'
+import { backStep, drawRoom, openReading } from './frame'
 import { doHomework, setHomework } from './homework'
 import { editClass, join, leave, payToJoin, review, signIn } from './joining'
 import { addLesson } from './lessons'
 import { openMarking, redrawMarking } from './marking'
 import { makeQuiz, redrawResults, showResults } from './quizzes'
-import { forget, goTo, refresh, room } from './record'
+import { forget, goTo, refresh, room, view } from './record'
 import { keepRoute } from './route'
 import { type ListId, SECTIONS, type SectionId } from './rules'
 import { addEntry } from './schedule'
@@ -69,14 +70,19 @@ document.addEventListener('change', ({ target }) => {
   if (picker.id === 'dcSectionSelect') showSection(picker.value)
 })
 
+function show(): void {
+  view.drawFromTop()
+  void refresh()
+}
+
 function showSection(section: string): void {
   goTo(room.route.id, SECTIONS.find((id) => id === section) ?? '')
-  showFromTop()
+  show()
 }
 
 function showHome(): void {
   goTo(null)
-  showFromTop()
+  show()
 }
 
 /** The page behind shows where live lessons are. */
@@ -108,7 +114,7 @@ const acts: Record<string, Act> = {
   },
   class(id) {
     goTo(id)
-    showFromTop()
+    show()
   },
   section: (_, { dataset }) => showSection(dataset.section!),
   'class-home': () => showSection(''),
@@ -152,7 +158,7 @@ export default {
     // Over Learn, to which the way back leads.
     '#class-'(id) {
       go('learn')
-      void TavroDigitalClassroom.open(isId(id) ? id : undefined)
+      if (uid()) void TavroDigitalClassroom.open(isId(id) ? id : undefined)
     },
   },
   everywhere() {

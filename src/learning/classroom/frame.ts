@@ -10,7 +10,7 @@ import { classScreen } from './class'
 import './classroom.css'
 import { openList } from './form'
 import { home } from './home'
-import { refresh, room, view } from './record'
+import { room, view } from './record'
 import { quizScreen, quizUnderWay } from './take-quiz'
 
 /** The room over the page, in which everything of the classroom is shown. */
@@ -35,7 +35,7 @@ export function drawRoom(): void {
   draw(element, room.isOpen ? frame() : nothing)
   fullScreen(element, room.isOpen)
 }
-view.draw = drawRoom
+Object.assign(view, { draw: drawRoom, drawFromTop })
 
 const frame = () => html`
   <header class="dc-bar on-sky">
@@ -52,7 +52,7 @@ const frame = () => html`
       <span class="sr">✕</span>${icon('close')}
     </button>
   </header>
-  <div class="dc-content" id="dcContent"><div class="dc-page">${content()}</div></div>`
+  <div class="dc-content" id="dcContent" tabindex="-1"><div class="dc-page">${content()}</div></div>`
 
 export type Back = 'close' | 'home' | 'class-home' | 'back-class'
 
@@ -82,11 +82,12 @@ const failure = html`<div class="fail" role="alert">
   <button class="btn" type="button" data-dc="retry">Try again</button>
 </div>`
 
-/** Another screen begins at its top. */
-export function showFromTop(): void {
+function drawFromTop(): void {
   drawRoom()
-  byId('dcContent')?.scrollTo({ top: 0 })
-  void refresh()
+  const content = byId('dcContent')
+  content?.scrollTo({ top: 0 })
+  // What was tapped may have gone with the last screen.
+  if (document.activeElement === document.body) content?.focus({ preventScroll: true })
 }
 
 // ---- Reading options, kept on this device

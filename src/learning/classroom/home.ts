@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { nameOf } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { count } from '../../lib/text'
 import { classIcon } from './icons'
 import { room, standing, view } from './record'
@@ -10,7 +10,7 @@ import { reviewsClasses } from './standing'
 import { loading } from './waiting'
 
 /** The first screen: to visitors a welcome, to members their classes. */
-export const home = () => (profileComplete() ? memberHome() : welcome)
+export const home = () => (!isMeKnown() ? loading('classroom') : profileComplete() ? memberHome() : welcome)
 
 const welcome = html`<section class="panel dc-welcome">
   <p class="kicker">YOUR SPACE TO LEARN</p>

@@ -47,8 +47,8 @@ export function goTo(id: string | null, section: SectionId | '' = ''): void {
   keepRoute(room.route)
 }
 
-/** Set by what draws the room. */
-export const view = { draw: () => {} }
+/** Set by what draws the room; another screen begins at its top. */
+export const view = { draw: () => {}, drawFromTop: () => {} }
 
 const newest = latestAnswer(() => `${uid()} ${room.route.id} ${room.route.section}`)
 

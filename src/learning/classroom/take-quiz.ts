@@ -42,14 +42,12 @@ export async function takeQuiz(id: string): Promise<void> {
   const questions = quiz.questions ?? []
   const chosen = questions.map(() => -1)
   keepDraft(PLACE, { classId, id, title: quiz.title, questions, chosen, attempt: crypto.randomUUID() })
-  view.draw()
-  document.getElementById('dcContent')?.scrollTo({ top: 0 })
+  view.drawFromTop()
 }
 
 export function leaveQuiz(): void {
   keepDraft(PLACE, null)
-  view.draw()
-  document.getElementById('dcContent')?.scrollTo({ top: 0 })
+  view.drawFromTop()
   void refresh()
 }
 
@@ -101,8 +99,8 @@ async function submit(event: Event): Promise<void> {
   isSending = false
   if (!row) toast('Could not submit. Please try again.')
   else if (draftOf<Taken>(PLACE)?.id === taken.id) keepDraft(PLACE, { ...taken, result: row })
-  view.draw()
-  if (row) document.getElementById('dcContent')?.scrollTo({ top: 0 })
+  if (row) view.drawFromTop()
+  else view.draw()
 }
 
 const outcome = ({ questions, chosen }: Taken, { score, total, answers, results }: Result) => html`
