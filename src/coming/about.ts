@@ -17,8 +17,6 @@ export default {
     },
   },
   entries: {
-    /** The Student Arena, to which Community Voice leads. */
-    arena: {},
     dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
   },
   owner: {

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { draw } from '../../ui/draw'
+import { outcome } from '../../ui/outcome'
 import { isAtEnd, toEnd } from '../../ui/scroll'
-import { outcome } from '../outcome'
 import { activities, board, ideas } from './board'
 import { circles } from './circles'
 import { introduction } from './introduction'

@@ -26,7 +26,7 @@ import {
   timeText,
 } from './rules'
 import '../community.css'
-import { outcome } from '../outcome'
+import { outcome } from '../../ui/outcome'
 
 export function drawCalendar(section: HTMLElement): void {
   const sought = calendar.isSought && calendar.events.find(({ id }) => id === calendar.linked)

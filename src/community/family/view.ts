@@ -9,7 +9,7 @@ import { type Connection, FIELDS, NAMES, type Request } from './data'
 import { family, fields, type Tab } from './record'
 import '../community.css'
 import './family.css'
-import { outcome } from '../outcome'
+import { outcome } from '../../ui/outcome'
 
 export function drawFamily(section: HTMLElement): void {
   draw(

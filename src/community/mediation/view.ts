@@ -10,7 +10,7 @@ import { invitationCard, queueCard } from './referral-view'
 import { roomView } from './room-view'
 import { kindName } from './rules'
 import './mediation.css'
-import { outcome } from '../outcome'
+import { outcome } from '../../ui/outcome'
 
 export const drawGround = (section: HTMLElement) =>
   draw(section, html`<div class="stack ground">${invitationCard()}${header()}${screen()}</div>`)

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import './community.css'
+import './outcome.css'
 
 /** How the last action ended, or, as a fault, why a place could not be read. */
 export const outcome = (said: string, isFault: boolean, id?: string) =>
