@@ -33,8 +33,8 @@ export async function measureClassroom(): Promise<Figure[]> {
     ])
     await town.sql(
       `insert into dc_assignments (class_id, title, instructions, created_at)
-       select $1, 'Homework ' || n, $2, now() - n * interval '1 day' from generate_series(1, 40) n`,
-      [school!.id, texts[0]],
+       select $1, 'Homework ' || n, ($2::text[])[n], now() - n * interval '1 day' from generate_series(1, 40) n`,
+      [school!.id, texts],
     )
     await town.sql(
       `insert into dc_submissions (assignment_id, student_id, body, grade)

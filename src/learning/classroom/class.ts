@@ -205,7 +205,7 @@ export function writeNotice(): void {
     async store({ body }, row) {
       const notice = { id: row, class_id: id, body: body.trim() }
       await added('Could not post.', storeRow('dc_announcements', notice))
-      await refresh()
+      void refresh()
     },
   })
 }

@@ -121,7 +121,7 @@ export function setHomework(): void {
         ...{ due_at: due ? new Date(due).toISOString() : null, points: pointsOf(points) },
       }
       await added('Could not save.', storeRow('dc_assignments', homework))
-      await refresh()
+      void refresh()
     },
   })
 }
@@ -164,7 +164,7 @@ export function doHomework(id: string): void {
       const given = { body: body.trim() || null, url: url.trim() || null }
       await turnIn(homework.id, answer?.id, row, given).catch(failAs('Could not turn in.'))
       toast('Homework turned in.')
-      await refresh()
+      void refresh()
     },
   })
 }

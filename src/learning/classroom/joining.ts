@@ -95,7 +95,7 @@ export function editClass(existing?: Class): void {
       }
       toast(existing ? 'Class updated.' : 'Class created.')
       view.draw()
-      await refresh()
+      void refresh()
     },
   })
 }

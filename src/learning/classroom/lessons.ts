@@ -101,7 +101,7 @@ export function addLesson(): void {
         position: room.shown?.lessons?.length ?? 0,
       }
       await added('Could not add.', storeRow('dc_materials', lesson))
-      await refresh()
+      void refresh()
     },
   })
 }

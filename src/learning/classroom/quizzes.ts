@@ -101,7 +101,7 @@ export function makeQuiz(): void {
       // Nobody reads the questions here: they hold the right answers.
       await added('Could not save.', storeRow('dc_quizzes', quiz, 'id'))
       toast('Quiz saved.')
-      await refresh()
+      void refresh()
     },
   })
 }

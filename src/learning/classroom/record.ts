@@ -72,18 +72,15 @@ async function read({ id, section }: Route): Promise<Partial<typeof room>> {
     const [isHost, classes, joined] = await Promise.all([readIsHost(), readClasses(), readJoined()])
     return { isHost, classes, joined: new Set(joined) }
   }
-  const base = Promise.all([readIsHost(), readClass(id), readJoined(id)])
-  const known = room.shown?.id === id ? room.shown : null
-  // What a section holds depends on who asks. After a reload that has to be found out first.
-  const isTeacher = known?.row
-    ? teachesHere()
-    : await base.then(([isHost, row, joined]) =>
-        Boolean(row && teaches(standingOf(isHost, new Set(joined)), row)),
-      )
-  const [[isHost, row, joined], parts] = await Promise.all([
-    base,
-    readSection(section, id, isTeacher, room.mostPosts),
-  ])
+  const standing = Promise.all([readIsHost(), readClass(id), readJoined(id)])
+  const readParts = (isTeacher: boolean) => readSection(section, id, isTeacher, room.mostPosts)
+  // What a section holds depends on who asks. That seldom changes, so both questions go out together.
+  const guess = room.shown?.id === id && room.shown.row ? teachesHere() : null
+  const guessed = guess === null ? null : readParts(guess)
+  guessed?.catch(() => {})
+  const [isHost, row, joined] = await standing
+  const isTeacher = row !== null && teaches(standingOf(isHost, new Set(joined)), row)
+  const parts = await (guess === isTeacher ? guessed : readParts(isTeacher))
   const others = [...room.joined].filter((one) => one !== id)
   return {
     isHost,

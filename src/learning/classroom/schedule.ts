@@ -86,7 +86,7 @@ export function addEntry(): void {
         note: note.trim() || null,
       }
       await added('Could not save.', storeRow('dc_events', entry))
-      await refresh()
+      void refresh()
     },
   })
 }
