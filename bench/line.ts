@@ -11,9 +11,9 @@ export interface Travelled {
 /**
  * A line between a browser and a town on this machine that weighs all that comes to the browser: pages, answers, news,
  * and what the offline worker fetches. Texts that the town sends as they are count as they would travel from a hosted
- * service, which packs them. Pictures and videos do not count.
+ * service, which packs them. Pictures and videos count only `withMedia`.
  */
-export async function openLine() {
+export async function openLine({ withMedia = false } = {}) {
   const all: Travelled[] = []
   // A header that came before costs next to nothing: a hosted service names it by its number.
   const known = new Set<string>()
@@ -35,7 +35,7 @@ export async function openLine() {
         const { 'content-type': type = '', 'content-encoding': packed } = answered.headers
         const isText = /text|json|javascript|svg/.test(type)
         const size = packed || !isText ? body.length : Math.min(body.length, gzipSync(body).length)
-        if (!/^(image|video)\//.test(type)) weigh(url, size + weightOf(answered.rawHeaders))
+        if (withMedia || !/^(image|video)\//.test(type)) weigh(url, size + weightOf(answered.rawHeaders))
       })
       answer.writeHead(answered.statusCode!, answered.rawHeaders)
       answered.pipe(answer)

@@ -32,7 +32,7 @@ export async function canPlay(file: Blob): Promise<boolean> {
 const isWebm = async (file: Blob) =>
   file.size >= 4 && viewOf(await bytesOf(file.slice(0, 4))).getUint32(0) === 0x1a45dfa3
 
-async function* boxesOf(file: Blob) {
+export async function* boxesOf(file: Blob) {
   for (let at = 0; at + 8 <= file.size; ) {
     const head = viewOf(await bytesOf(file.slice(at, at + 16)))
     const size = sizeAt(head, 0, file.size - at)
@@ -73,7 +73,18 @@ function sizeAt(view: DataView, at: number, rest: number): number {
   return size || rest
 }
 
-const nameAt = (view: DataView, at: number) =>
+/** Where the first box lies that these names lead to, from inside the given one. */
+export function boxIn(view: DataView, ...names: string[]): number | undefined {
+  let [at, end] = [0, view.byteLength]
+  for (const name of names) {
+    for (at += 8; at + 8 <= end && nameAt(view, at) !== name; ) at += Math.max(8, sizeAt(view, at, end - at))
+    if (at + 8 > end) return undefined
+    end = Math.min(end, at + sizeAt(view, at, end - at))
+  }
+  return at
+}
+
+export const nameAt = (view: DataView, at: number) =>
   String.fromCharCode(...[4, 5, 6, 7].map((offset) => view.getUint8(at + offset)))
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 const bytesOf = async (part: Blob) => new Uint8Array(await part.arrayBuffer())

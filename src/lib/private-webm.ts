@@ -8,7 +8,7 @@ const NOTES = [0x1254c367, 0x7ba9, 0x4461]
 const FILM = 0x1f43b675
 
 const VOID = 0xec
-const MOST_READ = 1 << 16
+export const MOST_READ = 1 << 16
 
 /** A WebM clip with what was written beside the film turned into free room, which players skip: nothing moves. */
 export async function webmWithoutNotes(file: Blob): Promise<Blob> {
@@ -28,7 +28,7 @@ export async function webmHasFilm(file: Blob): Promise<boolean> {
   return false
 }
 
-async function* elementsOf(file: Blob) {
+export async function* elementsOf(file: Blob) {
   let view = new DataView(new ArrayBuffer(0))
   let viewed = 0
   for (let at = 0; at + 2 <= file.size; ) {
@@ -46,7 +46,7 @@ async function* elementsOf(file: Blob) {
 }
 
 /** Name and length are numbers whose first byte tells by its leading zeros how many bytes follow. */
-function elementAt(view: DataView, at: number) {
+export function elementAt(view: DataView, at: number) {
   const nameLength = Math.clz32(byteAt(view, at)) - 23
   const sizeLength = Math.clz32(byteAt(view, at + nameLength)) - 23
   if (nameLength > 4 || sizeLength > 8) return null

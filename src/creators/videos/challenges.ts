@@ -5,7 +5,7 @@ import { uid } from '../../core/people/people'
 import { count } from '../../lib/text'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { field } from '../../ui/field'
-import { plus } from '../../ui/icon'
+import { icon, plus } from '../../ui/icon'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { readWeek, startChallenge } from './data'
@@ -18,6 +18,8 @@ let week: Awaited<ReturnType<typeof readWeek>> | null = null
 let readFor: string | null = null
 
 const newest = latestAnswer(uid)
+
+const CROWN = 'M4.5 18.5h15M5.5 15 4 7l5 3.5L12 5l3 5.5L20 7l-1.5 8z'
 
 /** Once for each member, and again after a new challenge. Without an answer there is no bar. */
 async function loadWeek(): Promise<void> {
@@ -36,13 +38,13 @@ export function promoBar() {
     ${
       creator
         ? html`<button class="btn small" type="button" data-vt-creator=${creator.creator_id}>
-            👑 <span>Creator of the Week: <b>${creator.creator_name}</b></span>
+            ${icon(CROWN)}<span>Creator of the Week: <b>${creator.creator_name}</b></span>
           </button>`
         : nothing
     }${
       challenge
         ? html`<button class="btn small" type="button" data-vt-challenge>
-            🏆 <span><b>#${challenge.hashtag}</b> challenge</span>
+            ${icon('prizes')}<span><b>#${challenge.hashtag}</b> challenge</span>
           </button>`
         : nothing
     }

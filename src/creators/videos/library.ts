@@ -197,6 +197,8 @@ export const cards = (videos: Video[]) =>
   html`<div class="vt-cards">${repeat(videos, ({ id }) => id, card)}</div>`
 
 function card(video: Video) {
+  // Its address comes along with those of the pictures, and the film begins a question sooner.
+  films.of(video.storage_path)
   const title = titleOf(video.caption)
   const name = video.creator_name || 'Community creator'
   const posted = postedOn(video.created_at)
