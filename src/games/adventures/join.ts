@@ -58,14 +58,11 @@ const isJoinable = (object: THREE.Object3D): object is Shape =>
   object instanceof THREE.Mesh && !(object instanceof THREE.InstancedMesh) && !object.userData.moves
 
 const isPlain = (material: THREE.MeshStandardMaterial) =>
-  !material.map &&
-  material.roughness > 0.5 &&
-  !material.metalness &&
-  !material.emissive.getHex() &&
-  !material.vertexColors
+  !material.map && !material.metalness && !material.emissive.getHex() && !material.vertexColors
 
-/** The material that plain colours share. */
-export const plainMaterial = () => new THREE.MeshStandardMaterial({ vertexColors: true, roughness: 0.85 })
+/** A material that plain colours share; the rougher, the less it shines. */
+export const plainMaterial = (roughness = 0.85) =>
+  new THREE.MeshStandardMaterial({ vertexColors: true, roughness })
 
 function joinedGeometry(parts: Part[], material: THREE.Material): THREE.BufferGeometry {
   const corners = parts.reduce((sum, { geometry }) => sum + geometry.attributes.position!.count, 0)
@@ -87,7 +84,7 @@ function joinedGeometry(parts: Part[], material: THREE.Material): THREE.BufferGe
     copy(own.position!.array, position, corner, count, place.elements, 4, true)
     copy(own.normal!.array, normal, corner, count, turn.getNormalMatrix(place).elements, 3, false)
     uv.set(own.uv!.array, corner * 2)
-    if (own.color) color.set(own.color.array, corner * 3)
+    if (own.color && color.length) color.set(own.color.array, corner * 3)
     else for (let i = 0; i < count && color.length; i++) color.set(colour.toArray(), (corner + i) * 3)
     const order = geometry.index?.array
     const length = order?.length ?? count

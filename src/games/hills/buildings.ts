@@ -1,6 +1,6 @@
 import * as THREE from 'three'
 import type { Site } from './land'
-import { shapesIn, type Triple } from './shapes'
+import { cover, reshape, shapesIn, type Triple, tint, uneven } from './shapes'
 import { painted, signBoard } from './textures'
 
 /** What people have put up along the trail. Gives what moves in the wind. */
@@ -56,7 +56,7 @@ function hut(parent: THREE.Object3D, at: Triple, { materials, low }: Site) {
 function sign(parent: THREE.Object3D, text: string, [x, y, z]: Triple, { materials }: Site) {
   const { box, pillar } = shapesIn(parent)
   const board = materials.matt('#ffffff', 1, { map: painted(512, 160, signBoard(text)) })
-  box([3.6, 1.12, 0.14], board, [x, y + 1.4, z])
+  box([3.6, 1.12, 0.14], board, [x, y + 1.4, z]).castShadow = false
   for (const side of [-1.3, 1.3]) pillar(0.055, 0.07, 1.5, materials.wood, [x + side, y + 0.5, z])
 }
 
@@ -73,7 +73,7 @@ function thorns(parent: THREE.Object3D, at: Triple, { materials }: Site) {
   const { box, pillar } = shapesIn(shapesIn(parent).group(at))
   const warning = materials.matt('#f7b044', 0.5, { emissive: '#ad280c', emissiveIntensity: 0.45 })
   box([1, 0.16, 0.75], materials.wood, [0, 0.08, 0])
-  box([1.25, 0.025, 1.1], materials.gold, [0, 0.09, 0])
+  box([1.25, 0.025, 1.1], materials.ochre, [0, 0.09, 0])
   for (const side of [-1, 0, 1]) {
     for (const near of [-0.2, 0.2]) {
       pillar(0, 0.13, 0.55, warning, [0.3 * side, 0.36, near], 7).rotation.z = -0.25 * side
@@ -96,14 +96,14 @@ function welcomeHouse(parent: THREE.Object3D, at: Triple, { materials }: Site) {
   }
   box([1.7, 2.15, 0.04], materials.black, [0, 1.08, -0.18])
   pillar(0, 3.25, 1.7, roof, [0, 3.35, -0.7], 4).rotation.y = Math.PI / 4
-  box([2, 0.16, 0.18], materials.gold, [0, 2.4, 1])
+  box([2, 0.16, 0.18], materials.ochre, [0, 2.4, 1])
   box([2, 0.08, 2.6], materials.cloth, [0, 0.06, 0.6])
 }
 
 /** What belongs to the weather and the hour of one kind of trail. */
 export function buildThemeProps(parent: THREE.Object3D, { trail, draw, materials, air, low }: Site) {
   const { theme, end, platforms, groundCount } = trail
-  const { ball, pillar, box, group } = shapesIn(parent, { low })
+  const { ball, pillar, box, group, place } = shapesIn(parent, { low })
   if (theme === 'moon') {
     const star = materials.matt('#ffffff', 1, { emissive: '#dfe8ff', emissiveIntensity: 1, fog: false })
     for (let i = 0; i < 70; i++) {
@@ -129,10 +129,21 @@ export function buildThemeProps(parent: THREE.Object3D, { trail, draw, materials
     }
   }
   if (theme === 'gorge') {
-    const stone = materials.matt(air.rock, 1)
     for (let x = 4; x < end; x += 13) {
-      const tower = pillar(1.3, 2.3, 8 + 4 * draw(), stone, [x, 1, -11], 7)
-      tower.rotation.z = 0.12 * (draw() - 0.5)
+      const [high, turn] = [8 + 4 * draw(), 0.12 * (draw() - 0.5)]
+      const tower = new THREE.CylinderGeometry(1.3, 2.3, high, 14, 8)
+      reshape(tower, (corner) => {
+        const up = corner.y / high + 0.5
+        // Worn round on top, and thinner where the rock is soft.
+        const wide = (1 + 0.12 * uneven(0.2 * x, 1.1 * corner.y)) * Math.sqrt(1 - Math.max(0, up - 0.8) * 3.2)
+        corner.x *= wide
+        corner.z *= wide
+        corner.y += 0.5 * (1 - Math.hypot(corner.x, corner.z)) * Math.max(0, up - 0.8)
+      })
+      const stone = new THREE.Color(air.rock)
+      tint(tower, (colour, { y }) => colour.copy(stone).multiplyScalar(0.9 + 0.25 * uneven(0, 0.9 * y)))
+      const at = new THREE.Vector3(x, 1, -11)
+      place(cover(tower, 4, at), materials.rock, at.toArray()).rotation.z = turn
     }
   }
 }

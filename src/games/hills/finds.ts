@@ -8,32 +8,21 @@ import { reshape, shapesIn, type Triple } from './shapes'
 /** What a runner finds and meets on the trail. */
 export function makeFinds(scene: THREE.Scene, site: Site) {
   const { trail, materials, low } = site
-  const { gold, coin, cream, black, red, matt } = materials
+  const { gold, ochre, coin, cream, black, red, matt } = materials
 
-  const pod = new THREE.SphereGeometry(0.19, 16, 12)
+  const pod = new THREE.SphereGeometry(0.19, 16, 8)
   reshape(pod, (corner) => {
     const rib = 0.92 + 0.08 * Math.cos(8 * Math.atan2(corner.z, corner.x))
     corner.set(corner.x * rib, corner.y * 1.7, corner.z * rib)
   })
-  const disc = new THREE.CylinderGeometry(0.24, 0.24, 0.07, 20).rotateX(Math.PI / 2)
-  const rim = new THREE.TorusGeometry(0.205, 0.024, 5, 20).translate(0, 0, 0.045)
-  const mark = new THREE.BoxGeometry(0.045, 0.24, 0.02).translate(0, 0, 0.05)
-  const pods = crowd(scene, [[pod, gold]], trail.pods.length)
-  const coins = crowd(
-    scene,
-    [
-      [disc, coin],
-      [rim, gold],
-      [mark, gold],
-    ],
-    trail.coins.length,
-  )
+  const pods = crowd(scene, pod, gold, trail.pods.length)
+  const coins = crowd(scene, coinShape(site), coin, trail.coins.length)
 
   const [cap, sprite] = [matt('#db2838', 0.4), matt('#bb1425', 0.38)]
   const figure = (at: Triple, build: (shapes: ReturnType<typeof shapesIn>) => void) => {
     const group = shapesIn(scene).group(at)
     build(shapesIn(group, { low }))
-    joinShapes(group, materials.plain)
+    joinShapes(group, materials.shiny)
     return group
   }
   const mushrooms = trail.mushrooms.map(({ x, y }) =>
@@ -52,7 +41,7 @@ export function makeFinds(scene: THREE.Scene, site: Site) {
         ball(0.09, cream, [0.15 * side, 0.46, 0.26], [1, 1, 0.5])
         ball(0.07, black, [0.15 * side, 0.48, 0.29], [0.8, 0.75, 0.6])
         box([0.13, 0.03, 0.03], black, [0.15 * side, 0.57, 0.3]).rotation.z = 0.35 * side
-        box([0.055, 0.018, 0.025], gold, [0.15 * side, 0.49, 0.335])
+        box([0.055, 0.018, 0.025], ochre, [0.15 * side, 0.49, 0.335])
         for (const near of [-0.18, 0.18]) ball(0.09, black, [0.25 * side, 0.08, near], [1.2, 0.55, 1])
         ball(0.09, black, [0.17 * side, 0.57, -0.03], [1, 0.25, 1])
       }
@@ -66,7 +55,7 @@ export function makeFinds(scene: THREE.Scene, site: Site) {
   return {
     pose(run: Run) {
       const { t } = run
-      const isSeen = ({ x }: Item) => Math.abs(x - run.x) < 34
+      const isSeen = ({ x }: Item) => Math.abs(x - run.x) < 27
       coins.show(
         trail.coins.filter((item) => isSeen(item) && !run.coinsCollected.has(item.id)),
         ({ id }) => [0.06 * Math.sin(3 * t + id), 2.7 * t + id],
@@ -90,29 +79,35 @@ export function makeFinds(scene: THREE.Scene, site: Site) {
   }
 }
 
+/** A disc that faces us, its rim and its mark a little lighter. */
+function coinShape({ materials }: Site): THREE.BufferGeometry {
+  const group = new THREE.Group()
+  const { place, box } = shapesIn(group)
+  const [face, edge] = [materials.matt('#e9a92c'), materials.matt('#ffdf7a')]
+  place(new THREE.CylinderGeometry(0.24, 0.24, 0.07, 20), face, [0, 0, 0]).rotation.x = Math.PI / 2
+  place(new THREE.TorusGeometry(0.205, 0.024, 4, 16), edge, [0, 0, 0.045])
+  box([0.045, 0.24, 0.02], edge, [0, 0, 0.05])
+  joinShapes(group, materials.coin)
+  return (group.children[0] as THREE.Mesh).geometry
+}
+
 /** Many of one kind, drawn at once. */
-function crowd(scene: THREE.Scene, parts: [THREE.BufferGeometry, THREE.Material][], most: number) {
-  const meshes = parts.map(([geometry, material]) => {
-    const mesh = new THREE.InstancedMesh(geometry, material, most)
-    mesh.castShadow = true
-    // Its places change with every picture.
-    mesh.frustumCulled = false
-    scene.add(mesh)
-    return mesh
-  })
+function crowd(scene: THREE.Scene, shape: THREE.BufferGeometry, material: THREE.Material, most: number) {
+  const mesh = new THREE.InstancedMesh(shape, material, most)
+  mesh.castShadow = true
+  // Its places change with every picture.
+  mesh.frustumCulled = false
+  scene.add(mesh)
   const place = new THREE.Matrix4()
   return {
     /** `move` says how far each has risen, and its turn. */
     show(items: Item[], move: (item: Item) => [up: number, turn: number]) {
       for (const [i, item] of items.entries()) {
         const [up, turn] = move(item)
-        place.makeRotationY(turn).setPosition(item.x, item.y + up, 0)
-        for (const mesh of meshes) mesh.setMatrixAt(i, place)
+        mesh.setMatrixAt(i, place.makeRotationY(turn).setPosition(item.x, item.y + up, 0))
       }
-      for (const mesh of meshes) {
-        mesh.count = items.length
-        mesh.instanceMatrix.needsUpdate = true
-      }
+      mesh.count = items.length
+      mesh.instanceMatrix.needsUpdate = true
     },
   }
 }

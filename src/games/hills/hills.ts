@@ -17,7 +17,7 @@ import { howToPlay } from './how-to-play'
 import type { Hero } from './runner'
 import { furthest, newJourney, nextTrail, reopened } from './saved'
 import type { Scene, View } from './scene'
-import { CANVAS_LABEL, type Card, type HillsScreen, hud, menu, waiting } from './view'
+import { CANVAS_LABEL, type Card, type HillsScreen, hud, menu, progressOf, waiting } from './view'
 
 const { create, step, snapshot, level, count } = TavroHillsEngine
 const STEP = 1 / 60
@@ -158,6 +158,8 @@ let last = 0
 let owed = 0
 let lastSave = 0
 let messageTime = 0
+/** What the last picture said in words and figures. */
+let shown = ''
 
 function startClock() {
   last = performance.now()
@@ -194,7 +196,9 @@ function tick(time: number) {
     lastSave = run.t
     store()
   }
-  render()
+  const shows = [run.score, run.health, run.coinsCollected.size, progressOf(run), now.message].join()
+  if (shows !== shown) render()
+  shown = shows
   scene.render(run, dt)
 }
 

@@ -78,19 +78,16 @@ function buildRock(parent: THREE.Object3D, { a, b, y: top }: Platform, site: Sit
   place(cover(block, 5, middle), materials.rock, middle.toArray())
 
   // Grass lies on the rock like a blanket with holes: where it dips, bare granite shows.
-  const blanket = new THREE.PlaneGeometry(width + 0.06, depth + 0.1, Math.round(width / 0.55), 18)
+  const blanket = new THREE.PlaneGeometry(width + 0.06, depth - 0.3, Math.round(width / 0.55), 18)
   blanket.rotateX(-Math.PI / 2)
   const holes = (x: number, z: number) => uneven(0.33 * x, 0.21 * z, 0.9 * z) + 0.5 * uneven(1.3 * x, 0.9 * z)
   reshape(blanket, (corner) => {
     const hole = smooth(1.7 * holes(corner.x + middle.x, corner.z) - 0.35)
-    const rim =
-      Math.abs(corner.z) > depth / 2 ? -0.16 - 0.2 * Math.abs(uneven(4 * (corner.x + middle.x), 1)) : 0
     corner.y =
       0.05 +
       0.07 * uneven(1.9 * corner.x, corner.z) * smooth(Math.abs(corner.z) - 0.9) -
       0.2 * hole * smooth(Math.abs(corner.z) - 0.7) +
-      shoulder(corner.z, depth) * 0.97 +
-      rim
+      shoulder(corner.z, depth) * 0.97
   })
   const grass = new THREE.Color(air.grass)
   tint(blanket, (colour, { x, z }) => {
@@ -99,7 +96,7 @@ function buildRock(parent: THREE.Object3D, { a, b, y: top }: Platform, site: Sit
     colour.lerp(DRY, 0.3 * dry)
     colour.multiplyScalar(1 - 0.35 * smooth((Math.abs(z) - 3.4) / 1.2))
   })
-  place(cover(blanket, 3.2, middle), materials.grass, [middle.x, top, 0])
+  place(cover(blanket, 3.2, middle), materials.grass, [middle.x, top, 0]).castShadow = false
 
   buildPath(parent, a, b, top, 1.8, site)
   const meadow = tufts(
@@ -141,7 +138,7 @@ function buildPath(
       .copy(EARTH)
       .multiplyScalar(0.98 + 0.14 * uneven(0.8 * (x + middle.x), z) - 0.22 * Math.abs(z / width))
   })
-  shapesIn(parent).place(cover(strip, 2.6, middle), materials.soil, [middle.x, top, 0])
+  shapesIn(parent).place(cover(strip, 2.6, middle), materials.soil, [middle.x, top, 0]).castShadow = false
 }
 
 /** A slab that juts out: flat on top, rough below. */
@@ -154,7 +151,7 @@ function buildLedge(parent: THREE.Object3D, { a, b, y: top }: Platform, site: Si
     const below = high / 2 - corner.y
     const x = corner.x + middle.x
     if (below > 0.05) {
-      corner.z += Math.sign(corner.z) * 0.15 * uneven(x, below) - 0.5 * below * corner.z
+      corner.z += Math.sign(corner.z) * 0.15 * uneven(x, below) - 0.14 * below * corner.z
       corner.y -= 0.12 * Math.max(0, uneven(2 * x, corner.z))
     }
   })
@@ -192,23 +189,34 @@ function buildStone(parent: THREE.Object3D, { a, b, y }: Platform, { draw, mater
 function buildValley(parent: THREE.Object3D, site: Site) {
   const { trail, air, materials, draw } = site
   const isRiver = trail.theme === 'river'
-  const floor = new THREE.PlaneGeometry(trail.end + 160, 150, 1, 1)
-  floor.rotateX(-Math.PI / 2)
-  const water = materials.matt(air.water, isRiver ? 0.25 : 0.96)
-  const plane = shapesIn(parent).place(floor, water, [trail.end / 2, VALLEY, -35])
-  plane.castShadow = false
+  const floor = new THREE.PlaneGeometry(trail.end + 160, 150, 1, 1).rotateX(-Math.PI / 2)
+  const middle = new THREE.Vector3(trail.end / 2, VALLEY, -35)
+  const under = new THREE.Color(air.water).lerp(site.leaves, 0.5).multiplyScalar(0.5)
+  tint(floor, (colour) => colour.copy(under))
+  const ground = isRiver ? materials.water(air.water) : materials.treetop
+  shapesIn(parent).place(cover(floor, isRiver ? 12 : 4, middle), ground, middle.toArray()).castShadow = false
 
   // The forest, denser and smaller with every row further away.
-  const rows = isRiver ? [-25, -31, -39, -50, -64] : [-9.5, -13, -18, -24, -31, -39, -50, -64]
+  const rows = isRiver ? [-25, -31, -39, -50, -64] : [7, -9.5, -13, -18, -24, -31, -39, -50, -64]
   for (const z of rows) {
-    const size = 2.1 + 0.035 * -z
-    for (let x = -34 + z * 0.3; x < trail.end + 34 - z * 0.3; x += size * (1.15 + 0.5 * draw())) {
+    const size = 2.1 + 0.035 * Math.abs(z)
+    const beyond = 34 + 0.3 * Math.abs(z)
+    for (let x = -beyond; x < trail.end + beyond; x += size * (1.15 + 0.5 * draw())) {
       const wide = size * (0.8 + 0.5 * draw())
-      const at: Triple = [x, VALLEY + 0.3 * size * draw(), z - 3 * draw()]
+      const sunk = z > 0 ? 1.4 : 0
+      const at: Triple = [x, VALLEY - sunk + 0.3 * size * draw(), z - 3 * draw()]
       treetop(parent, at, [wide, wide * (0.75 + 0.35 * draw()), wide], site).receiveShadow = z > -20
     }
   }
   if (isRiver) return
+  // Whoever jumps looks down on trees.
+  for (const [i, { a }] of trail.platforms.slice(1, trail.groundCount).entries()) {
+    const { b } = trail.platforms[i]!
+    for (const z of [-5, -1.5, 2]) {
+      const at: Triple = [(a + b) / 2 + draw() - 0.5, VALLEY - 0.7 + 0.6 * draw(), z]
+      treetop(parent, at, [1.9, 1.3 + 0.4 * draw(), 2], site)
+    }
+  }
   for (let x = -12; x < trail.end + 20; x += 9 + 7 * draw()) {
     oilPalm(parent, [x, VALLEY, -7.5 - 4 * draw()], 7 + 2.5 * draw(), site)
   }
@@ -257,14 +265,14 @@ function buildDome(
     const angle = Math.atan2(z, x)
     const streak = smooth(1.6 * Math.sin(9 * angle + seed) * Math.sin(23 * angle + 2 * seed) + 0.2)
     colour.copy(rock).multiplyScalar(0.82 + 0.3 * y)
-    colour.lerp(DAMP, 0.38 * streak * (1 - 0.6 * y))
+    colour.lerp(DAMP, 0.5 * streak * (1 - 0.6 * y))
     const foot = 0.2 + 0.12 * uneven(3 * x + seed, 0, 3 * z)
     colour.lerp(DARK_LEAVES.copy(leaves).multiplyScalar(0.6), 1 - smooth((y - foot) / 0.1))
   })
   const { uv } = dome.attributes
   for (let i = 0; i < uv!.count; i++)
-    uv!.setXY(i, uv!.getX(i) * Math.round(size[0] * 0.9), uv!.getY(i) * size[1] * 0.3)
-  const mesh = shapesIn(parent).place(dome, materials.rock, at)
+    uv!.setXY(i, uv!.getX(i) * Math.round(size[0] * 0.5), uv!.getY(i) * size[1] * 0.2)
+  const mesh = shapesIn(parent).place(dome, materials.dome, at)
   mesh.scale.set(...size)
   mesh.castShadow = mesh.receiveShadow = false
 }

@@ -1,7 +1,7 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
 import { plainMaterial } from '../adventures/join'
-import { cloth, cracks, frond, GRASS, leaf, painted, ROCK, SOIL, surface } from './textures'
+import { cloth, cracks, foliage, frond, GRASS, leaf, painted, ROCK, ripples, SOIL, surface } from './textures'
 
 export type Materials = ReturnType<typeof makeMaterials>
 
@@ -18,6 +18,7 @@ export function makeMaterials(draw: Random) {
   )
   const grass = painted(256, 256, surface(GRASS, draw), 1)
   const soil = painted(256, 256, surface(SOIL, draw), 1)
+  const woven = painted(256, 256, cloth)
   const matt = (color: string, roughness = 0.8, more: THREE.MeshStandardMaterialParameters = {}) =>
     new THREE.MeshStandardMaterial({ color, roughness, ...more })
   const tinted = (map: THREE.Texture, bumpScale: number) =>
@@ -26,16 +27,40 @@ export function makeMaterials(draw: Random) {
     lightFromCrown(matt('#ffffff', 0.9, { map, alphaTest: 0.45, side: THREE.DoubleSide, vertexColors: true }))
   return {
     plain: plainMaterial(),
+    shiny: plainMaterial(0.4),
     matt,
-    rock: tinted(rock, 2.2),
+    rock: tinted(rock, 0.3),
+    /** The far hills: their own shape gives them light and shadow enough. */
+    dome: matt('#ffffff', 1, { map: rock, vertexColors: true }),
+    treetop: tinted(
+      painted(256, 256, (pen) => foliage(pen, draw), 1),
+      3,
+    ),
+    water: (color: string) => {
+      const map = painted(256, 256, (pen) => ripples(pen, draw), 1)
+      return matt(color, 0.25, { map, bumpMap: map, bumpScale: 0.7 })
+    },
     grass: tinted(grass, 1),
     soil: tinted(soil, 1),
     leaf: cards(painted(128, 128, leaf)),
     frond: cards(painted(64, 256, frond)),
     blade: lightFromCrown(matt('#ffffff', 1, { side: THREE.DoubleSide, vertexColors: true })),
-    cloth: matt('#ffffff', 0.85, { map: painted(256, 256, cloth), side: THREE.DoubleSide }),
+    cloth: matt('#ffffff', 0.85, {
+      map: woven,
+      emissiveMap: woven,
+      emissive: '#ffffff',
+      emissiveIntensity: 0.22,
+      side: THREE.DoubleSide,
+    }),
     gold: matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.35 }),
-    coin: matt('#ffd35c', 0.25, { metalness: 0.45, emissive: '#b8730f', emissiveIntensity: 0.45 }),
+    coin: matt('#ffffff', 0.25, {
+      metalness: 0.45,
+      emissive: '#b8730f',
+      emissiveIntensity: 0.45,
+      vertexColors: true,
+    }),
+    /** Gold that need not shine. */
+    ochre: matt('#edb94d'),
     wood: matt('#725034'),
     bark: matt('#6b5842'),
     skin: matt('#8a4c2f'),

@@ -1,7 +1,7 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
 import type { Materials } from './materials'
-import { shapesIn, type Triple, tint, uneven } from './shapes'
+import { cover, shapesIn, type Triple, tint, uneven } from './shapes'
 
 interface Growing {
   draw: Random
@@ -24,7 +24,7 @@ export function cocoaTree(parent: THREE.Object3D, at: Triple, scale: number, gro
     pillar(0.035, 0.085, 2, materials.bark, branch, 5).rotation.set(
       0.75 * Math.cos(angle),
       0,
-      0.75 * Math.sin(angle),
+      -0.75 * Math.sin(angle),
     )
   }
   const cards = Array.from({ length: low ? 160 : 280 }, () => {
@@ -36,7 +36,7 @@ export function cocoaTree(parent: THREE.Object3D, at: Triple, scale: number, gro
   place(crown(cards, [0.75, 1.15], [0, 3.5, 0], growing), materials.leaf, [0, 0, 0])
   for (let j = 0; j < 3; j++) {
     const pod: Triple = [0.19 * Math.sin(2 * j), 1.2 + 0.43 * j, 0.2 * Math.cos(2 * j)]
-    ball(0.1, materials.gold, pod, [0.75, 1.7, 0.75])
+    ball(0.1, materials.ochre, pod, [0.75, 1.7, 0.75])
   }
 }
 
@@ -74,7 +74,7 @@ function crown(
   for (const card of cards) {
     place.makeRotationFromEuler(turn.set(...card.turn)).setPosition(...card.at)
     const first = positions.length / 3
-    const [shade, isYoung] = [0.75 + 0.5 * draw(), draw() < 0.07]
+    const [shade, isYoung] = [0.75 + 0.5 * draw(), draw() < 0.025]
     for (const [right, up] of [
       [0, 0],
       [1, 0],
@@ -86,7 +86,7 @@ function crown(
       corner.sub(middle)
       const inside = Math.min(1, corner.length() / 1.9)
       colour.copy(leaves).multiplyScalar(shade * (0.3 + 0.95 * inside * (0.72 + 0.28 * Math.sign(corner.y))))
-      if (isYoung) colour.lerp(YOUNG, 0.6)
+      if (isYoung) colour.lerp(YOUNG, 0.45)
       colours.push(colour.r, colour.g, colour.b)
       corner.y += 0.5
       corner.normalize()
@@ -124,7 +124,7 @@ export function oilPalm(parent: THREE.Object3D, at: Triple, height: number, grow
       const out = length * share * (1 - 0.18 * share)
       const up = height + length * (rise * share - 1.05 * share * share)
       for (const side of [-1, 0, 1]) {
-        const wide = side * 0.55
+        const wide = side * 0.5
         positions.push(out * east - wide * south, up - 0.28 * Math.abs(side), out * south + wide * east)
         normals.push(0.5 * east, 0.85, 0.5 * south)
         uvs.push((side + 1) / 2, share)
@@ -162,14 +162,18 @@ export function tufts(count: number, where: (i: number) => Triple, { draw }: Gro
         y + height,
         z + (foot + lean) * south,
       )
+      const tip = draw() < 0.05 ? BLOSSOM : colour
       for (const light of [0.5, 0.5, 1.35]) {
+        const { r, g, b } = light > 1 ? tip : colour
         normals.push(0.2 * east, 0.95, 0.25 + 0.2 * south)
-        colours.push(colour.r * light * shade, colour.g * light * shade, colour.b * light * shade)
+        colours.push(r * light * shade, g * light * shade, b * light * shade)
       }
     }
   }
   return geometryOf(positions, normals, new Array((positions.length / 3) * 2).fill(0), colours)
 }
+
+const BLOSSOM = new THREE.Color('#ffd9a0')
 
 /** Treetops of the valley, seen from above: round, light on top and dark between each other. */
 export function treetop(
@@ -178,19 +182,31 @@ export function treetop(
   size: Triple,
   { draw, materials, leaves }: Growing,
 ) {
-  const shape = new THREE.IcosahedronGeometry(1, 1)
+  const shape = upperSide(new THREE.IcosahedronGeometry(1, 1))
   const [shade, seed] = [0.75 + 0.5 * draw(), 10 * draw()]
   const corners = shape.attributes.position!
   for (let i = 0; i < corners.count; i++) {
     const [x, y, z] = [corners.getX(i), corners.getY(i), corners.getZ(i)]
-    const swell = 1 + 0.16 * uneven(3 * x + seed, 2 * y, 3 * z)
+    const swell = 1 + 0.22 * uneven(3 * x + seed, 2 * y, 3 * z)
     corners.setXYZ(i, x * swell, y * swell, z * swell)
   }
-  tint(shape, (colour, { y }) => colour.copy(leaves).multiplyScalar(shade * (0.55 + 0.45 * y)))
-  const mesh = shapesIn(parent).place(shape, materials.blade, at)
+  cover(shape, 1.9, new THREE.Vector3(seed, 0, 0), 0)
+  tint(shape, (colour, { y }) => colour.copy(leaves).multiplyScalar(shade * (0.85 + 0.75 * y)))
+  const mesh = shapesIn(parent).place(shape, materials.treetop, at)
   mesh.scale.set(...size)
   mesh.castShadow = false
   return mesh
+}
+
+/** Without the faces that nobody sees from above. */
+function upperSide(shape: THREE.BufferGeometry) {
+  const { position } = shape.attributes
+  const seen: number[] = []
+  for (let i = 0; i < position!.count; i += 3) {
+    const isLow = [i, i + 1, i + 2].every((corner) => position!.getY(corner) < 0.1)
+    if (!isLow) seen.push(i, i + 1, i + 2)
+  }
+  return shape.setIndex(seen)
 }
 
 function geometryOf(

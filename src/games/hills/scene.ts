@@ -11,7 +11,7 @@ import { buildLand, type Site } from './land'
 import { makeMaterials } from './materials'
 import { AIR } from './palette'
 import { type Hero, makeRunner } from './runner'
-import { hangSky } from './sky'
+import { hangOrb, hangSky } from './sky'
 import { makeSparks, makeWeather } from './weather'
 
 export type View = 'cinematic' | 'classic'
@@ -43,7 +43,8 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
 
   const scene = new THREE.Scene()
   scene.fog = new THREE.FogExp2(air.haze, trail.theme === 'mist' ? 0.023 : 0.012)
-  const forgetSky = hangSky(scene, trail, air)
+  const forgetSky = hangSky(scene, trail, air, draw)
+  const orb = hangOrb(scene, trail)
   const camera = new THREE.PerspectiveCamera(53, 1, 0.1, 180)
   const sun = lightUp(scene, air.sun, isMoon, low)
 
@@ -54,7 +55,7 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
   buildLand(world, site)
   buildThemeProps(world, site)
   const { banner, ...moving } = buildCamps(world, site)
-  joinShapes(world, materials.plain, 48)
+  joinShapes(world, materials.plain, 64)
 
   const runner = makeRunner(scene, run, hero, site)
   const finds = makeFinds(scene, site)
@@ -124,6 +125,7 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
     camera.updateProjectionMatrix()
     sun.position.set(lookX - 9, 19, 11)
     sun.target.position.set(lookX, 0, 0)
+    orb.position.set(lookX + 44, 31, -150)
   }
 
   return handle

@@ -18,7 +18,7 @@ export function shapesIn(parent: THREE.Object3D, { low = true } = {}) {
       place(new THREE.BoxGeometry(...size), material, at),
     ball(radius: number, material: Material, at: Triple, scale: Triple = [1, 1, 1]) {
       // Nobody counts the corners of something small.
-      const fine = (low ? 16 : 24) * (radius < 0.12 ? 0.5 : 1)
+      const fine = (low ? 16 : 24) * (radius < 0.2 ? 0.5 : 1)
       const ball = place(new THREE.SphereGeometry(radius, fine, fine * 0.75), material, at)
       ball.scale.set(...scale)
       return ball
@@ -69,16 +69,15 @@ export function tint(
   return geometry
 }
 
-/** Lays a picture over a shape at its true size: `size` is the length that the picture covers. */
-export function cover(
-  geometry: THREE.BufferGeometry,
-  size: number,
-  { x, y, z }: THREE.Vector3 | THREE.Object3D['position'],
-) {
+/**
+ * Lays a picture over a shape at its true size: `size` is the length that the picture covers. It is thrown on from in front
+ * and above; `aside` turns it so that a face at the side gets its share too.
+ */
+export function cover(geometry: THREE.BufferGeometry, size: number, { x, y, z }: THREE.Vector3, aside = 0.7) {
   const { position, uv } = geometry.attributes
   for (let i = 0; i < position!.count; i++) {
     const depth = position!.getZ(i) + z
-    uv!.setXY(i, (position!.getX(i) + x + 0.7 * depth) / size, (position!.getY(i) + y - 0.6 * depth) / size)
+    uv!.setXY(i, (position!.getX(i) + x + aside * depth) / size, (position!.getY(i) + y - 0.6 * depth) / size)
   }
   return geometry
 }

@@ -37,12 +37,12 @@ interface Ground {
 
 /** Speckled surfaces that join at their edges. They are light, for the shapes bring their colour with them. */
 export const ROCK: Ground = {
-  base: '#c9c6bd',
-  light: '255,250,236',
-  dark: '52,52,50',
-  most: 0.2,
-  wide: [1, 9],
-  high: [1, 4],
+  base: '#cdcac2',
+  light: '255,251,240',
+  dark: '44,42,42',
+  most: 0.24,
+  wide: [1, 2],
+  high: [1, 2],
 }
 export const GRASS: Ground = {
   base: '#c3c8b2',
@@ -157,16 +157,53 @@ export function leaf(pen: Pen) {
   pen.stroke()
 }
 
+/** Treetops from afar: leaves in tufts, each with light on its upper side. */
+export function foliage(pen: Pen, random: Random) {
+  pen.fillStyle = '#6f7a66'
+  pen.fillRect(0, 0, 256, 256)
+  for (let i = 0; i < 900; i++) {
+    const [x, y, radius] = [random() * 256, random() * 256, 4 + random() * 7]
+    const tone = Math.round(110 + 145 * (i / 900) * (0.6 + 0.4 * random()))
+    around(x, y, radius, (at, down) => {
+      pen.fillStyle = 'rgba(24,34,20,.3)'
+      pen.beginPath()
+      pen.ellipse(at, down + 2.5, radius, radius * 0.85, 0, 0, 7)
+      pen.fill()
+      pen.fillStyle = `rgb(${tone},${tone + 8},${tone - 22})`
+      pen.beginPath()
+      pen.ellipse(at, down, radius, radius * 0.8, random() - 0.5, 0, 7)
+      pen.fill()
+    })
+  }
+}
+
+/** Light on moving water. */
+export function ripples(pen: Pen, random: Random) {
+  pen.fillStyle = '#b9c4c6'
+  pen.fillRect(0, 0, 256, 256)
+  pen.lineWidth = 2
+  for (let i = 0; i < 190; i++) {
+    const [x, y, length] = [random() * 256, random() * 256, 14 + random() * 40]
+    pen.strokeStyle = random() > 0.45 ? 'rgba(255,255,255,.22)' : 'rgba(30,70,90,.16)'
+    around(x, y, length, (at, down) => {
+      pen.beginPath()
+      pen.moveTo(at - length / 2, down)
+      pen.quadraticCurveTo(at, down - 5, at + length / 2, down)
+      pen.stroke()
+    })
+  }
+}
+
 /** A palm's frond, its rib along the middle. */
 export function frond(pen: Pen) {
   pen.strokeStyle = '#d5dfb0'
-  for (let y = 6; y < 250; y += 5) {
-    const wide = 30 * Math.sin(Math.PI * Math.min(1, (y + 24) / 280)) ** 0.6
-    pen.lineWidth = 3.4
+  for (let y = 2; y < 236; y += 9) {
+    const wide = 31 * Math.sin(Math.PI * Math.min(1, (y + 34) / 290)) ** 0.5
+    pen.lineWidth = 5
     pen.beginPath()
-    pen.moveTo(32 - wide, y + 16)
+    pen.moveTo(32 - wide, y + 20)
     pen.lineTo(32, y)
-    pen.lineTo(32 + wide, y + 16)
+    pen.lineTo(32 + wide, y + 20)
     pen.stroke()
   }
   pen.strokeStyle = '#f1eec9'

@@ -37,7 +37,7 @@ export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
     </header>
     <div class="aha-choices">
       ${choice('ahaHero', 'Choose your runner', now.hero, { Akin: 'Akin', Tola: 'Tola' })}
-      ${trails(now)}
+      ${chooseTrail(now)}
       ${choice('ahaQuality', 'Graphics', now.quality, {
         auto: 'Auto · recommended',
         balanced: 'Balanced · faster',
@@ -71,7 +71,7 @@ const choice = (id: string, label: string, chosen: string, options: Record<strin
     </select>
   </div>`
 
-const trails = ({ trail, highest }: HillsScreen) => html`
+const chooseTrail = ({ trail, highest }: HillsScreen) => html`
   <div class="field">
     <label for="ahaStage">Your trail</label>
     <select id="ahaStage">
@@ -120,11 +120,16 @@ function replace(now: HillsScreen) {
 
 // ---- The run
 
+const trails = Array.from({ length: count }, (_, n) => level(n))
+
+/** How much of the trail lies behind the runner, in hundredths. */
+export const progressOf = ({ x, level }: Run) =>
+  Math.min(100, Math.max(0, Math.round((100 * x) / trails[level]!.end)))
+
 /** All but the canvas, which stays as it is. */
 export const hud = (now: HillsScreen) => {
   const run = now.playing!
-  const { name, end, coins } = level(run.level)
-  const gone = Math.min(100, Math.max(0, (100 * run.x) / end))
+  const { name, coins } = trails[run.level]!
   return html`
     <header class="aha-bar on-sky">
       <button class="btn small" type="button" data-aha="exit">← Exit</button>
@@ -136,7 +141,7 @@ export const hud = (now: HillsScreen) => {
       <p><span>Points</span> <b data-aha-points>${run.score.toLocaleString()}</b></p>
       <button class="btn small" type="button" data-aha="sound">♫ ${now.sound ? 'On' : 'Off'}</button>
       <button class="btn small" type="button" data-aha="pause">Pause</button>
-      <i class="aha-progress" data-aha-progress style="width:${gone.toFixed(1)}%"></i>
+      <i class="aha-progress" data-aha-progress style="width:${progressOf(run)}%"></i>
     </header>
     <p class="aha-message" role="status">${now.message}</p>
     <div class="aha-pad">

@@ -118,33 +118,36 @@ function wave(geometry: THREE.BufferGeometry, t: number) {
 
 /** Golden sparks that fly from the runner when a pod is taken or a sprite stomped. */
 export function makeSparks(scene: THREE.Scene, run: Run, gold: THREE.Material, draw: Random) {
-  const spark = new THREE.SphereGeometry(0.045, 6, 4)
-  const sparks = Array.from({ length: 32 }, () => {
-    const mesh = new THREE.Mesh(spark, gold)
-    mesh.visible = false
-    scene.add(mesh)
-    return { mesh, life: 0, speed: new THREE.Vector3() }
-  })
+  const mesh = new THREE.InstancedMesh(new THREE.SphereGeometry(0.045, 6, 4), gold, 32)
+  addTo(scene, mesh)
+  const sparks = Array.from({ length: 32 }, () => ({
+    life: 0,
+    at: new THREE.Vector3(),
+    speed: new THREE.Vector3(),
+  }))
+  const place = new THREE.Matrix4()
   const taken = ({ collected, defeated }: Run) => collected.size + defeated.size
   let seen = taken(run)
   return {
     fly(run: Run, dt: number) {
       const isBurst = taken(run) > seen
       seen = taken(run)
+      mesh.count = 0
       for (const one of sparks) {
-        const { mesh, speed } = one
         if (isBurst && one.life <= 0) {
-          mesh.position.set(run.x, run.y + 1, 0)
+          one.at.set(run.x, run.y + 1, 0)
           one.life = 0.45 + 0.35 * draw()
-          speed.set((draw() - 0.5) * 4, 2 + 3 * draw(), (draw() - 0.5) * 3)
+          one.speed.set((draw() - 0.5) * 4, 2 + 3 * draw(), (draw() - 0.5) * 3)
         }
-        if (one.life <= 0) continue
         one.life -= dt
-        speed.y -= 6 * dt
-        mesh.position.addScaledVector(speed, dt)
-        mesh.scale.setScalar(Math.max(0.1, 2 * one.life))
-        mesh.visible = one.life > 0
+        if (one.life <= 0) continue
+        one.speed.y -= 6 * dt
+        one.at.addScaledVector(one.speed, dt)
+        const size = Math.max(0.1, 2 * one.life)
+        mesh.setMatrixAt(mesh.count++, place.makeScale(size, size, size).setPosition(one.at))
       }
+      mesh.visible = mesh.count > 0
+      mesh.instanceMatrix.needsUpdate = mesh.visible
     },
   }
 }
