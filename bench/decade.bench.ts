@@ -1,13 +1,9 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { startPostgres } from '../platform/testing/postgres.ts'
 import { openTown, signedIn, visitor } from '../tests/backend/town.ts'
-import { fillTown, memberId } from './big-town.ts'
+import { memberId } from './big-town.ts'
 import type { Figure } from './run.ts'
-import { fillFeatures, type Question, type Years } from './years.ts'
-
-const folder = join(import.meta.dirname, 'years')
+import { type Question, readFeatures, writeYears } from './years.ts'
 
 /** What a question costs: milliseconds, pages of the database that it looks at, and packed kilobytes. */
 interface Cost {
@@ -21,13 +17,9 @@ interface Cost {
  * tables and questions of each feature stand in `bench/years/`.
  */
 export async function measureDecade(): Promise<Figure[]> {
-  const names = readdirSync(folder).sort()
-  const features = await Promise.all(
-    names.map(async (name): Promise<Years> => (await import(join(folder, name))).default),
-  )
-  const questions = features.flatMap((feature) => Object.entries(feature.questions))
-  const first = await costsAfter(1, features, questions)
-  const tenth = await costsAfter(10, features, questions)
+  const questions = (await readFeatures()).flatMap((feature) => Object.entries(feature.questions))
+  const first = await costsAfter(1, questions)
+  const tenth = await costsAfter(10, questions)
 
   let unexplained = 0
   for (const [name, { because }] of questions) {
@@ -60,28 +52,17 @@ export async function measureDecade(): Promise<Figure[]> {
 
 const figure = (value: number) => (value < 10 ? value.toFixed(1) : String(Math.round(value)))
 
-async function costsAfter(
-  years: number,
-  features: Years[],
-  questions: [string, Question][],
-): Promise<Map<string, Cost>> {
+async function costsAfter(years: number, questions: [string, Question][]): Promise<Map<string, Cost>> {
   const server = await startPostgres()
   const town = await openTown({ databaseUrl: server.url })
   try {
-    const { database } = town.ground
-    await database.asService((sql) => fillTown(sql, years))
-    await database.asService((sql) => fillFeatures(sql, features, years))
-    await town.sql('delete from realtime.changes where true')
+    await writeYears(town, years)
     const empty = await town.sql<{ name: string }>(
       `select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables
        where schemaname in ('public', 'app') and n_tup_ins = 0 order by 1`,
     )
     if (years === 1 && empty.length)
       console.log(`  Nothing is written into ${empty.map(({ name }) => name).join(', ')}.`)
-    await database.asService(async (sql) => {
-      for (const statement of ['commit', 'vacuum analyze', 'begin']) await sql(statement)
-    })
-
     const as =
       (caller: typeof visitor) =>
       <Row>(query: string) =>

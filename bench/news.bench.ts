@@ -2,22 +2,33 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { WebSocket } from 'ws'
 import { startTown } from '../platform/index.ts'
+import { startPostgres } from '../platform/testing/postgres.ts'
 import { signToken } from '../platform/tokens.ts'
-import { settle } from '../src/ui/settle.ts'
-import { fillTown, memberId } from './big-town.ts'
+import { fillTown, memberId, postId } from './big-town.ts'
 import type { Figure } from './run.ts'
 
 const jwtSecret = 'a secret of the measurements alone'
-const members = 50
-const writes = 200
+const PAGES = Number(process.env.PAGES ?? 500)
+const SECONDS = 20
 
-/** How long members wait for a write while fifty open pages hear of twenty writes a second. */
+/** What the town writes in a second, twenty things: most of them likes. */
+const written: [
+  times: number,
+  write: (site: SupabaseClient, n: number) => PromiseLike<{ error: unknown }>,
+][] = [
+  [15, (site, n) => site.from('likes').insert({ thread_id: postId(10 + n) })],
+  [4, (site, n) => site.from('replies').insert({ thread_id: postId(10 + (n % 20)), body: `Yes ${n}` })],
+  [1, (site, n) => site.from('threads').insert({ title: 'Daily update', body: `Rain ${n}` })],
+]
+
+/** How long a like takes, and how soon news come, while five hundred pages are open and the town writes twenty things a second. */
 export async function measureNews(): Promise<Figure[]> {
-  const town = await startTown({ rateLimits: false, jwtSecret })
+  const server = await startPostgres()
+  const town = await startTown({ rateLimits: false, jwtSecret, databaseUrl: server.url })
   try {
     await town.ground.database.asService(fillTown)
     const pages = await Promise.all(
-      Array.from({ length: members }, async (_, number) => {
+      Array.from({ length: PAGES }, async (_, number) => {
         const id = memberId(number + 1)
         const token = await signToken(jwtSecret, { role: 'authenticated', sub: id, aal: 'aal1' }, 3600)
         return createClient(town.backendUrl, town.anonKey, {
@@ -26,60 +37,74 @@ export async function measureNews(): Promise<Figure[]> {
         })
       }),
     )
-    const posts = await town.sql<{ id: string }>(
-      `select id from threads t where status = 'visible' and not exists (select from likes where thread_id = t.id)
-       limit ${writes}`,
-    )
-    const last = posts.at(-1)!.id
-    let informed = 0
-    await Promise.all(pages.map((page) => listen(page, (post) => post === last && informed++)))
+    /** When each thing was written, and how long each page waited to hear of it. */
+    const writtenAt = new Map<string, number>()
+    const delays: number[] = []
+    const hear = (body: string) => {
+      const at = writtenAt.get(body)
+      if (at) delays.push(performance.now() - at)
+    }
+    for (let first = 0; first < PAGES; first += 50)
+      await Promise.all(pages.slice(first, first + 50).map((page) => listen(page, hear)))
 
-    const times: number[] = []
-    await Promise.all(
-      posts.map(async ({ id }, number) => {
-        await wait(number * 50)
-        const start = performance.now()
-        const { error } = await pages[number % members]!.from('likes').insert({ thread_id: id })
-        if (error) throw new Error(error.message)
-        times.push(performance.now() - start)
-      }),
-    )
-    const written = performance.now()
-    while (informed < members) await wait(5)
+    const likes: number[] = []
+    const writing: Promise<void>[] = []
+    let count = 0
+    for (let second = 0; second < SECONDS; second++) {
+      const begun = performance.now()
+      for (const [times, write] of written) {
+        for (let time = 0; time < times; time++) {
+          const n = ++count
+          writing.push(
+            (async () => {
+              await wait(Math.random() * 1000)
+              const start = performance.now()
+              for (const body of [`Yes ${n}`, `Rain ${n}`]) writtenAt.set(body, start)
+              const { error } = await write(pages[n % PAGES]!, n)
+              if (error) throw error
+              if (times === 15) likes.push(performance.now() - start)
+            })(),
+          )
+        }
+      }
+      await wait(1000 - (performance.now() - begun))
+    }
+    await Promise.all(writing)
+    await wait(5000)
+    const what = `while ${PAGES} pages hear of twenty writes a second`
     return [
+      { what: `a like, ${what}`, measured: middle(likes), unit: 'ms', atMost: 50 },
       {
-        what: 'a write, while fifty pages hear of twenty a second',
-        measured: times.sort((a, b) => a - b)[times.length >> 1]!,
+        what: `a post or comment reaches a page, ${what}`,
+        measured: middle(delays),
         unit: 'ms',
-        atMost: 200,
+        atMost: 2000,
       },
       {
-        what: 'until all of them have heard of the last',
-        measured: performance.now() - written,
-        unit: 'ms',
-        atMost: 3000,
+        what: 'of all that was to be heard, heard',
+        measured: (100 * delays.length) / (5 * SECONDS * PAGES),
+        unit: '%',
+        atLeast: 99,
       },
     ]
   } finally {
     await town.close()
+    await server.stop()
   }
 }
 
-/** Listens as the home page does, and like it asks for new counts at most every 300 ms. */
-async function listen(page: SupabaseClient, hear: (post: string) => void) {
-  const liked = new Set<string>()
-  const ask = settle(() => {
-    void page.rpc('tav_like_counts', { p_posts: [...liked] }).then()
-    liked.clear()
-  }, 300)
+const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
+
+/** Listens as the home page does, and like it asks for a new post within two seconds. */
+async function listen(page: SupabaseClient, hear: (body: string) => void) {
   await page.realtime.setAuth()
   const channel = page.channel('forum')
-  for (const table of ['threads', 'replies', 'likes', 'profiles']) {
-    channel.on('postgres_changes', { event: '*', schema: 'public', table }, ({ new: row }) => {
-      if (table !== 'likes' || !('thread_id' in row)) return
-      hear(row.thread_id)
-      liked.add(row.thread_id)
-      ask()
+  for (const table of ['threads', 'replies', 'profiles', 'tav_likes_told', 'tav_taken_down']) {
+    channel.on('postgres_changes', { event: '*', schema: 'public', table }, ({ eventType, new: row }) => {
+      if (eventType !== 'INSERT' || !('body' in row)) return
+      if (table !== 'threads') return hear(row.body)
+      const ask = () => page.rpc('tav_cards', { p_posts: [row.id] }).then(() => hear(row.body))
+      setTimeout(() => void ask(), 300 + Math.random() * 1700)
     })
   }
   await new Promise<void>((joined) =>

@@ -1,4 +1,7 @@
-import type { Query } from '../platform/ground.ts'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Town } from '../platform/index.ts'
+import { fillTown } from './big-town.ts'
 
 // What a town's features have written after some years, and what their pages ask. Each feature has a file of its own in
 // `bench/years/`.
@@ -42,9 +45,24 @@ export const rows =
       on conflict do nothing`
   }
 
-/** Triggers would tell everybody of it, and work for hours. */
-export async function fillFeatures(sql: Query, features: Years[], years: number): Promise<void> {
-  await sql('set local session_replication_role = replica')
-  for (const { written } of features) for (const statement of written) await sql(statement(years))
-  await sql('set local session_replication_role = origin')
+const folder = join(import.meta.dirname, 'years')
+export const readFeatures = (): Promise<Years[]> =>
+  Promise.all(
+    readdirSync(folder)
+      .sort()
+      .map(async (name) => (await import(join(folder, name))).default),
+  )
+
+/** Fills a new town on a PostgreSQL server with everything that its features have written after so many years. */
+export async function writeYears({ ground }: Pick<Town, 'ground'>, years: number): Promise<void> {
+  const features = await readFeatures()
+  await ground.database.asService((sql) => fillTown(sql, years))
+  await ground.database.asService(async (sql) => {
+    // Triggers would tell everybody of it, and work for hours.
+    await sql('set local session_replication_role = replica')
+    for (const { written } of features) for (const statement of written) await sql(statement(years))
+    await sql('set local session_replication_role = origin')
+    await sql('delete from realtime.changes where true')
+    for (const statement of ['commit', 'vacuum analyze', 'begin']) await sql(statement)
+  })
 }

@@ -1,3 +1,4 @@
+import { SECOND } from '../../lib/time'
 import { settle } from '../../ui/settle'
 import { BOARD_LENGTH } from '../backend/limits'
 import { toThread } from '../backend/rows'
@@ -5,7 +6,7 @@ import type { Change, Channel, Feature } from '../features/feature'
 import { features, onArrival, records } from '../features/features'
 import { render, renderPlace } from '../page/frame'
 import { loadMe } from '../people/me'
-import { uid } from '../people/people'
+import { isMine, uid } from '../people/people'
 import { isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
 import { type MemberId, state, type Thread } from '../state'
 import { hearTold } from './told'
@@ -117,6 +118,28 @@ function read(kind: keyof typeof changed, id: string): void {
   readChanged()
 }
 
+/**
+ * One more comment by somebody else: the page counts it by itself, and asks for the exact number within a minute. Else each
+ * comment would bring a question from every open page.
+ */
+function countComment(postId: string): void {
+  const count = (state.commentCounts.get(postId) ?? 0) + 1
+  state.commentCounts = new Map(state.commentCounts).set(postId, count)
+  renderPlace()
+}
+
+let willCheck = false
+function checkCount(postId: string): void {
+  changed.counts.add(postId)
+  if (willCheck) return
+  willCheck = true
+  const check = () => {
+    willCheck = false
+    readThem()
+  }
+  setTimeout(check, (20 + 40 * Math.random()) * SECOND)
+}
+
 const heldPost = (id: string) => state.threads.find((post) => post.id === id)
 
 const FORUM: NonNullable<Feature['news']> = {
@@ -136,7 +159,10 @@ const FORUM: NonNullable<Feature['news']> = {
     if (eventType === 'DELETE') return isHere && read('replies', id)
     // A moderator reads what waits for one, wherever it stands.
     if (isHere || isTalkHere(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
-    if (heldPost(row.thread_id)) read('counts', row.thread_id)
+    if (!heldPost(row.thread_id)) return
+    if (isMine(row.author_id)) return read('counts', row.thread_id)
+    if (eventType === 'INSERT' && row.status === 'visible') countComment(row.thread_id)
+    checkCount(row.thread_id)
   },
   tav_likes_told({ new: told }: Change) {
     const news = Object.entries(told.likes as Record<string, number>).filter(([id]) => heldPost(id))
