@@ -7,7 +7,7 @@ from shapes import ball, box, carve, column, join, limb
 JOINTS = {
     "hips": (0, 1.0, 0),
     "chest": (0, 1.4, 0.01),
-    "head": (0, 1.65, 0.005),
+    "head": (0, 1.685, 0.005),
     "lthigh": (0.095, 0.94, 0),
     "lshin": (0.132, 0.515, 0.012),
     "lfoot": (0.165, 0.09, -0.02),

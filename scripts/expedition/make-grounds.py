@@ -114,17 +114,17 @@ def path():
 def granite():
     """The town's rock: grains, cracks, lichen and where the rain runs down."""
     grains = noise(100, 500, 0.1)
-    broad = noise(2, 40, 1.4)
-    colour = mix(np.full((SIZE, SIZE, 3), (0.55, 0.53, 0.50)), (0.74, 0.71, 0.66), between(broad, -1.5, 1.5))
+    broad = noise(5, 90, 1.0)
+    colour = mix(np.full((SIZE, SIZE, 3), (0.62, 0.60, 0.565)), (0.71, 0.685, 0.64), between(broad, -1.8, 1.8))
     colour = colour * (1 + 0.075 * grains[..., None])
     colour = mix(colour, (0.25, 0.24, 0.24), between(noise(120, 480, 0.2), 2.0, 2.5) * 0.8)
-    cracks = np.minimum(np.abs(noise(2, 50, 1.5)), np.abs(noise(3, 60, 1.5)) + 0.02)
+    cracks = np.minimum(np.abs(noise(3, 50, 1.5)), np.abs(noise(4, 60, 1.5)) + 0.02)
     crack = 1 - between(cracks, 0.0, 0.035)
     colour = mix(colour, (0.27, 0.25, 0.23), crack * 0.75)
-    lichen = between(noise(5, 200, 1.1), 1.15, 1.5)
+    lichen = between(noise(5, 200, 1.1), 1.5, 1.9)
     colour = mix(colour, (0.62, 0.64, 0.50), lichen * 0.55)
-    colour = mix(colour, (0.33, 0.32, 0.31), between(noise(4, 160, 1.15), 1.2, 1.7) * 0.5)
-    paint("granite", colour, 5 * broad + 0.7 * grains - 7 * crack + 0.8 * lichen, 0.16)
+    colour = mix(colour, (0.33, 0.32, 0.31), between(noise(4, 160, 1.15), 1.5, 2.2) * 0.35)
+    paint("granite", colour, 2.2 * broad + 0.7 * grains - 7 * crack + 0.8 * lichen, 0.16)
 
 
 meadow()

@@ -200,8 +200,8 @@ def cloth():
         field = np.fft.ifft2(spectrum).real
         return field / field.std()
 
-    tone = np.full((size, size, 3), (0.80, 0.80, 0.70))
-    for (low, high), limit, shade in (((3, 2), 0.5, (0.60, 0.63, 0.46)), ((4, 2), 0.75, (0.52, 0.46, 0.35)), ((5, 2), 1.1, (0.95, 0.93, 0.80))):
+    tone = np.full((size, size, 3), (0.66, 0.68, 0.55))
+    for (low, high), limit, shade in (((3, 2), 0.5, (0.52, 0.56, 0.39)), ((4, 2), 0.75, (0.46, 0.41, 0.31)), ((5, 2), 1.1, (0.78, 0.77, 0.64))):
         edge = np.clip((blotches(low, high) - limit) * 5, 0, 1)[..., None]
         tone = tone * (1 - edge) + np.array(shade) * edge
     row, column = np.indices((size, size))

@@ -58,7 +58,11 @@ const isJoinable = (object: THREE.Object3D): object is Shape =>
   object instanceof THREE.Mesh && !(object instanceof THREE.InstancedMesh) && !object.userData.moves
 
 const isPlain = (material: THREE.MeshStandardMaterial) =>
-  !material.map && !material.metalness && !material.emissive.getHex() && !material.vertexColors
+  !material.map &&
+  !material.normalMap &&
+  !material.metalness &&
+  !material.emissive.getHex() &&
+  !material.vertexColors
 
 /** A material that plain colours share; the rougher, the less it shines. */
 export const plainMaterial = (roughness = 0.85) =>
