@@ -50,7 +50,8 @@ const GAMES: Record<string, Game> = {
     label: 'Vezer Uzidudave',
     section: 'arkeloHillsAdventure',
     name: 'The Hills of Arkelo · The Path Home story adventure',
-    load: () => import('./hills/hills'),
+    // The rescue expedition comes first; its lobby leads on to the run over the hills.
+    load: () => import('./expedition/expedition').then(() => import('./hills/hills')),
   },
 }
 
@@ -146,7 +147,7 @@ export default {
   back() {
     // A game that fills the screen is left before the games are.
     const exit = document.querySelector<HTMLElement>(
-      '#gamesPlaces > .full-screen :is([data-arsm="exit"], [data-aha="exit"])',
+      '#gamesPlaces > .full-screen :is([data-arsm="exit"], [data-aha="exit"], [data-back])',
     )
     exit?.click()
     return exit !== null

@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+import { openGame } from '../shared/open-game.ts'
+
+// The processor draws here, a few pictures a second: the smaller the screen, the more of them.
+test.use({ viewport: { width: 480, height: 300 } })
+
+const section = '#arkeloHillsAdventure'
+const enter = (page: Page) => page.getByRole('button', { name: /ENTER THE FARM/ })
+
+test('a member takes up a weapon, fires, leaves and goes on', async ({ town, memberPage }) => {
+  test.setTimeout(120_000)
+  const page = await memberPage(await town.member())
+  await openGame(page, 'Vezer Uzidudave')
+  await expect(enter(page)).toContainText('Play')
+  await expectAccessible(page, section)
+  await shot(page, 'expedition-lobby')
+  await page.setViewportSize({ width: 480, height: 300 })
+
+  await enter(page).click()
+  await page.getByRole('button', { name: 'Enter the farm →' }).click({ timeout: 60_000 })
+  await page.keyboard.down('w')
+  await expect(page.getByText('Sidearm collected · F or Fire to shoot.')).toBeVisible({ timeout: 30_000 })
+  await page.keyboard.up('w')
+  await expect(page.getByText('12 / 48')).toBeVisible()
+  await page.keyboard.press('f')
+  await expect(page.getByText('11 / 48')).toBeVisible()
+
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('heading', { name: 'Mission paused' })).toBeVisible()
+  await expectAccessible(page, section)
+  await page.getByRole('button', { name: 'Save & exit' }).click()
+  await expect(enter(page)).toBeFocused()
+  await expect(enter(page)).toContainText('Continue')
+})
+
+test('two rescued workers are not lost to a slip', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  const run = {
+    version: 2,
+    combatVersion: 2,
+    chapter: 1,
+    progress: 2,
+    highest: 2,
+    difficulty: 'normal',
+    health: 80,
+    lives: 2,
+    weapon: 'sidearm',
+    ammo: 9,
+    reserve: 30,
+    defeated: [0, 1, 2, 3],
+    taken: ['camp-weapon'],
+  }
+  await page.addInitScript(
+    ([key, saved]) => localStorage.setItem(key!, saved!),
+    [`tavro-cocoa-rescue-v1:${ada.id}`, JSON.stringify({ run, highest: 2 })],
+  )
+  await openGame(page, 'Vezer Uzidudave')
+  await expect(enter(page)).toContainText('Continue')
+  await page.getByRole('button', { name: 'Missions' }).click()
+  await page.getByRole('button', { name: /The Empty Store/ }).click()
+  await enter(page).click()
+  const question = page.getByRole('group', { name: /Replace your saved mission at Soriba Ridge Farm/ })
+  await question.getByRole('button', { name: 'Keep saved mission' }).click()
+  await expect(enter(page)).toContainText('Replay')
+
+  await page.getByRole('button', { name: 'Earlier trail game ↗' }).click()
+  await page.getByRole('button', { name: '← Back to Deziv Ererovivu' }).click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'Vezer Uzidudave' })).toBeFocused()
+  await expect(page.locator(section)).toBeHidden()
+})
+
+test('without its ground a mission says so, and the next start tries again', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  test.setTimeout(120_000)
+  faults.expect(/granite.*webp|ERR_FAILED/)
+  const page = await memberPage(await town.member())
+  await page.route(/granite-relief/, (route) => route.abort())
+  await openGame(page, 'Vezer Uzidudave')
+  await enter(page).click()
+  await expect(page.getByRole('heading', { name: 'Your mission could not load' })).toBeVisible({
+    timeout: 60_000,
+  })
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Back to Games' }).click()
+  await enter(page).click()
+  await expect(page.getByRole('button', { name: 'Enter the farm →' })).toBeVisible({ timeout: 60_000 })
+})
