@@ -2,22 +2,23 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
+import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
 import { openGame } from '../shared/open-game.ts'
 
-// The processor draws here, a few pictures a second: the smaller the screen, the more of them.
-test.use({ viewport: { width: 480, height: 300 } })
-
 const section = '#arkeloHillsAdventure'
+async function openExpedition(page: Page) {
+  await page.addInitScript(countInsteadOfDrawing)
+  await openGame(page, 'Vezer Uzidudave')
+}
 const enter = (page: Page) => page.getByRole('button', { name: /ENTER THE FARM/ })
 
 test('a member takes up a weapon, fires, leaves and goes on', async ({ town, memberPage }) => {
   test.setTimeout(120_000)
   const page = await memberPage(await town.member())
-  await openGame(page, 'Vezer Uzidudave')
+  await openExpedition(page)
   await expect(enter(page)).toContainText('Play')
   await expectAccessible(page, section)
   await shot(page, 'expedition-lobby')
-  await page.setViewportSize({ width: 480, height: 300 })
 
   await enter(page).click()
   await page.getByRole('button', { name: 'Enter the farm →' }).click({ timeout: 60_000 })
@@ -58,7 +59,7 @@ test('two rescued workers are not lost to a slip', async ({ town, memberPage }) 
     ([key, saved]) => localStorage.setItem(key!, saved!),
     [`tavro-cocoa-rescue-v1:${ada.id}`, JSON.stringify({ run, highest: 2 })],
   )
-  await openGame(page, 'Vezer Uzidudave')
+  await openExpedition(page)
   await expect(enter(page)).toContainText('Continue')
   await page.getByRole('button', { name: 'Missions' }).click()
   await page.getByRole('button', { name: /The Empty Store/ }).click()
@@ -83,7 +84,7 @@ test('without its ground a mission says so, and the next start tries again', asy
   faults.expect(/granite.*webp|ERR_FAILED/)
   const page = await memberPage(await town.member())
   await page.route(/granite-relief/, (route) => route.abort())
-  await openGame(page, 'Vezer Uzidudave')
+  await openExpedition(page)
   await enter(page).click()
   await expect(page.getByRole('heading', { name: 'Your mission could not load' })).toBeVisible({
     timeout: 60_000,

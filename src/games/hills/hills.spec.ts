@@ -14,7 +14,11 @@ const progress = (page: Page) =>
 async function openHills(page: Page) {
   await page.addInitScript(countInsteadOfDrawing)
   await openGame(page, 'Vezer Uzidudave')
+  await openTrails(page)
 }
+
+/** The rescue expedition shares the place, and stands before the trails. */
+const openTrails = (page: Page) => page.getByRole('button', { name: 'Earlier trail game ↗' }).tap()
 
 test('a member runs, pauses, leaves, and goes on from the banner after a reload', async ({
   town,
@@ -24,7 +28,8 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
   const page = await memberPage(ada)
   await openHills(page)
   await expectAccessible(page, '#arkeloHillsAdventure')
-  await expect(page.getByRole('button', { name: 'Back to Deziv Ererovivu' })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Back to Deziv Ererovivu' }).tap()
+  await openTrails(page)
 
   await page.getByRole('button', { name: 'Play this trail →' }).tap()
   await expect(page.getByText('Collect cocoa and find your feet')).toBeVisible()
@@ -34,7 +39,8 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
   await expect(card(page)).toContainText('The hills can wait.')
   await expectAccessible(page, '#arkeloHillsAdventure')
   await page.getByRole('button', { name: 'Save & exit' }).tap()
-  await expect(page.getByRole('button', { name: 'Continue trail →' })).toBeFocused()
+  await openTrails(page)
+  await expect(page.getByRole('button', { name: 'Continue trail →' })).toBeVisible()
 
   // The banner halfway was reached.
   await page.evaluate((key) => {
@@ -59,6 +65,7 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
 
   // The phone's Back leaves the run first, then the games.
   await page.evaluate(() => window.tavroBack())
+  await openTrails(page)
   await expect(page.getByLabel('Your trail')).toBeVisible()
 })
 
