@@ -1,6 +1,6 @@
 import * as THREE from 'three'
 import { joinShapes } from '../adventures/join'
-import { shapesIn } from '../hills/shapes'
+import { shapesIn } from '../adventures/shapes'
 import type { Chase } from './camera'
 import type { Materials } from './materials'
 import type { Guard, Pickup, Run } from './mission'

@@ -1,8 +1,8 @@
 import * as THREE from 'three'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
-import { shapesIn, type Triple } from '../hills/shapes'
-import { painted } from '../hills/textures'
+import { painted } from '../adventures/painted'
+import { shapesIn, type Triple } from '../adventures/shapes'
 import soldierFile from './assets/guardian-soldier.glb?url'
 import bodyFile from './assets/human-body.json?url'
 import {

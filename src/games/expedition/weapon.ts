@@ -1,6 +1,6 @@
 import * as THREE from 'three'
 import { joinShapes } from '../adventures/join'
-import { shapesIn } from '../hills/shapes'
+import { shapesIn } from '../adventures/shapes'
 
 export interface Weapon {
   /** The barrel leads along +z. */

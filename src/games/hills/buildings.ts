@@ -1,7 +1,8 @@
 import * as THREE from 'three'
+import { painted } from '../adventures/painted'
+import { cover, reshape, shapesIn, type Triple, tint, uneven } from '../adventures/shapes'
 import type { Site } from './land'
-import { cover, reshape, shapesIn, type Triple, tint, uneven } from './shapes'
-import { painted, signBoard } from './textures'
+import { signBoard } from './textures'
 
 /** What people have put up along the trail. Gives what moves in the wind. */
 export function buildCamps(parent: THREE.Object3D, site: Site) {

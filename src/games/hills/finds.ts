@@ -1,9 +1,9 @@
 import * as THREE from 'three'
 import { joinShapes } from '../adventures/join'
+import { reshape, shapesIn, type Triple } from '../adventures/shapes'
 import { type Run, TavroHillsEngine } from './engine'
 import type { Site } from './land'
 import type { Item } from './levels'
-import { reshape, shapesIn, type Triple } from './shapes'
 
 /** What a runner finds and meets on the trail. */
 export function makeFinds(scene: THREE.Scene, site: Site) {

@@ -1,10 +1,10 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
+import { cover, reshape, shapesIn, type Triple, tint, uneven } from '../adventures/shapes'
 import type { Platform, Trail } from './levels'
 import type { Materials } from './materials'
 import type { Air } from './palette'
 import { cocoaTree, oilPalm, shrub, treetop, tufts } from './plants'
-import { cover, reshape, shapesIn, type Triple, tint, uneven } from './shapes'
 
 export interface Site {
   trail: Trail

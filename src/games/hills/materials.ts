@@ -1,7 +1,8 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
 import { plainMaterial } from '../adventures/join'
-import { cloth, cracks, foliage, frond, GRASS, leaf, painted, ROCK, ripples, SOIL, surface } from './textures'
+import { painted } from '../adventures/painted'
+import { cloth, cracks, foliage, frond, GRASS, leaf, ROCK, ripples, SOIL, surface } from './textures'
 
 export type Materials = ReturnType<typeof makeMaterials>
 

@@ -1,7 +1,7 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
+import { cover, shapesIn, type Triple, tint, uneven } from '../adventures/shapes'
 import type { Materials } from './materials'
-import { cover, shapesIn, type Triple, tint, uneven } from './shapes'
 
 interface Growing {
   draw: Random

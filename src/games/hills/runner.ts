@@ -1,8 +1,8 @@
 import * as THREE from 'three'
 import { joinShapes } from '../adventures/join'
+import { shapesIn, type Triple } from '../adventures/shapes'
 import type { Run } from './engine'
 import type { Site } from './land'
-import { shapesIn, type Triple } from './shapes'
 
 export type Hero = 'Akin' | 'Tola'
 

@@ -1,9 +1,10 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
+import { painted } from '../adventures/painted'
 import hills from '../pictures/hills-behind.jpg'
 import type { Trail } from './levels'
 import type { Air } from './palette'
-import { mistPuff, painted } from './textures'
+import { mistPuff } from './textures'
 
 /** How much of the light of each hour falls on the painted hills. */
 const TINTS: Partial<Record<Trail['theme'], string>> = { moon: '#34405d', sunset: '#dfb8a1', mist: '#9caca7' }

@@ -1,9 +1,10 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
+import { painted } from '../adventures/painted'
+import type { Triple } from '../adventures/shapes'
 import type { Run } from './engine'
 import type { Site } from './land'
-import type { Triple } from './shapes'
-import { mistPuff, painted } from './textures'
+import { mistPuff } from './textures'
 
 interface Moving {
   smoke: Triple[]
