@@ -2,7 +2,9 @@ import { answerTo, Failure } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { insist } from '../../core/backend/insist'
 import { rowOf, type Stored, storeBy, storeRow } from '../../core/backend/store-row'
+import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { DAY, ms } from '../../lib/time'
 import type { Video } from './rules'
 
 export const FILMS = 'creator-review'
@@ -121,6 +123,14 @@ export async function dropFilms(paths: (string | null | undefined)[]): Promise<v
     const { error } = await state.sb!.storage.from(FILMS).remove(named)
     if (!error) return
   }
+}
+
+/** Films that arrived while the page was closed before it could say what they are. Another tab's may still be on its way. */
+export async function dropForgottenFilms(): Promise<void> {
+  const folder = `review/${uid()}`
+  const { data } = await state.sb!.storage.from(FILMS).list(folder)
+  const old = data?.filter(({ id, created_at }) => id && Date.now() - ms(created_at) > DAY) ?? []
+  await dropFilms(old.map(({ name }) => `${folder}/${name}`))
 }
 
 export type VideoComment = Rows<'vantu_list_comments'>[number]

@@ -1,4 +1,5 @@
 import { uid } from '../../core/people/people'
+import { MINUTE } from '../../lib/time'
 import type { Creator, Dashboard, Feed } from './data'
 import type { Video } from './rules'
 
@@ -62,8 +63,16 @@ export function forgetVideo(id: string): void {
   if (here.watched === id) here.watched = null
 }
 
+let begun = Date.now()
+
+/** Whoever comes back after a while finds what is new. */
+export function renewOld(): void {
+  if (Date.now() - begun > 10 * MINUTE && !known.search) beginAnew()
+}
+
 /** The feeds come anew when they show next. */
 export function beginAnew(): void {
+  begun = Date.now()
   Object.assign(known, { feeds: newFeeds(), search: null })
   here.watched = null
 }

@@ -26,7 +26,7 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
   const body = {
     pick: () => pick(studio, camera, act),
     record: () => record(camera, act),
-    details: () => details(studio.film!, fields, act),
+    details: () => details(studio, fields, act),
     publish: () => publication(studio, fields, act),
     success: () => success(studio, act),
   }[step]
@@ -50,9 +50,11 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
           </div>`
         : nothing
     }
-    <p class="err-line" role="alert">${problem}</p>
-    ${body()}`
+    ${studio.film && step !== 'pick' ? nothing : trouble(problem)} ${body()}`
 }
+
+/** Where the member has just tapped. */
+const trouble = (problem: string) => html`<p class="err-line" role="alert">${problem}</p>`
 
 const pick = ({ isReading, film }: Studio, { canFilm }: Camera, act: StudioAct) => html`
   <h3>Share your next video</h3>
@@ -81,11 +83,14 @@ const record = ({ camera, seconds }: Camera, act: StudioAct) => html`
   </div>
   <small>Recording stops at 20 minutes.</small>`
 
-const details = (film: Film, { values, take }: Kept, act: StudioAct) => html`
+const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioAct) => {
+  const missing = values.title.trim() ? '' : problem
+  return html`
   <form class="stack" data-studio-details novalidate @input=${take} @submit=${act.details}>
     ${field({
       ...{ name: 'title', id: 'vtuTitle', label: 'Title (required)', most: 100, required: true },
       value: values.title,
+      wrong: missing,
       placeholder: 'Give your video a clear title',
     })}
     ${field({
@@ -108,12 +113,13 @@ const details = (film: Film, { values, take }: Kept, act: StudioAct) => html`
       placeholder: 'Arkelo culture community',
       below: html`<small>Separate words with spaces.</small>`,
     })}
-    ${preview(film)}
+    ${preview(film!)} ${trouble(missing ? '' : problem)}
     <div class="actions">
       <button class="btn" type="button" data-change-video @click=${() => act.go('pick')}>Change video</button>
       <button class="btn primary" type="submit">Next: publish settings →</button>
     </div>
   </form>`
+}
 
 /** The player keeps its place while the form around it is drawn anew. */
 const preview = (film: Film) => html`<div class="well stack">
@@ -134,7 +140,7 @@ const AUDIENCE = [
   ['followers', 'My followers'],
 ] as const
 
-function publication({ film, sending }: Studio, { values, take }: Kept, act: StudioAct) {
+function publication({ film, sending, problem }: Studio, { values, take }: Kept, act: StudioAct) {
   const isBusy = sending !== null
   return html`<form class="stack" data-studio-publish @input=${take} @submit=${act.send}>
     <h3>Ready for review?</h3>
@@ -159,7 +165,7 @@ function publication({ film, sending }: Studio, { values, take }: Kept, act: Stu
       A moderator must approve your video before other members can watch it. Explicit sexual content is not allowed. Rejected
       sexual videos lead to a warning and an upload block. Keep this window open until you see confirmation.
     </small>
-    ${preview(film!)}${sending ? transfer(sending, act) : nothing}
+    ${preview(film!)}${sending ? transfer(sending, act) : trouble(problem)}
     <div class="actions">
       <button class="btn" type="button" data-back-details ?disabled=${isBusy} @click=${() => act.go('details')}>
         ← Back to details

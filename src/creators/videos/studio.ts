@@ -6,6 +6,7 @@ import { canFilm, makeCamera } from '../../ui/camera'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { byId } from '../../ui/draw'
 import { toast } from '../../ui/toast'
+import { dropForgottenFilms } from './data'
 import { type Film, type Picture, readFilm, readPicture, releaseFilm } from './film'
 import { type Fields, publish, withdrawFilm } from './publish'
 import { beginAnew, here } from './record'
@@ -62,6 +63,7 @@ export async function openStudio(hashtag?: string): Promise<void> {
     return
   }
   for (const player of document.querySelectorAll('video')) player.pause()
+  void dropForgottenFilms()
   studio = empty()
   if (hashtag) fields.put({ tags: hashtag })
   dialog = openDialog({ title: '', className: 'vt-studio', mayClose, onClose: forget }, '')
@@ -88,7 +90,8 @@ function change(more: Partial<Studio>): void {
 function mayClose(): boolean {
   if (studio.step === 'success') return true
   if (!studio.film && !camera.films) return true
-  if (!studio.sending) change({ isLeaving: true })
+  if (studio.sending) toast('Your video is still on its way. Cancel the upload first.')
+  else change({ isLeaving: true })
   return false
 }
 
@@ -226,7 +229,10 @@ const act = {
   go: (step: Studio['step']) => change({ step, problem: '' }),
   details(event: Event) {
     event.preventDefault()
-    if (!fields.values.title.trim()) return change({ problem: 'Give your video a title.' })
+    if (!fields.values.title.trim()) {
+      change({ problem: 'Give your video a title.' })
+      return byId('vtuTitle')?.focus()
+    }
     change({ step: 'publish', problem: '' })
     byId('vtuVisibility')?.focus()
   },

@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
-import { go, render, renderPlace } from '../../core/page/frame'
+import { go, renderPlace } from '../../core/page/frame'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
@@ -14,7 +14,7 @@ import type { Feed } from './data'
 import { deskView, forgetDesk, moderateReported, openDesk, payOut } from './desk'
 import { libraryView, loadFeed, loadMore, showFeed } from './library'
 import { switchSaver, viewed } from './player'
-import { forgetAll, here, known } from './record'
+import { forgetAll, here, known, renewOld } from './record'
 import { forgetStanding, loadStanding, standingNotice } from './standing'
 import { closeStudio, isSending, openStudio } from './studio'
 import { openComments, redrawComments } from './talk'
@@ -62,6 +62,7 @@ function drawVideos(section: HTMLElement): void {
 
 function enter(id: string | null): void {
   if (profileComplete()) loadStanding().catch(() => {})
+  if (here.view === 'feed' && !here.watched) renewOld()
   if (id) void watch(id.toLowerCase())
 }
 
@@ -125,6 +126,5 @@ export default {
     forgetWeek()
     closeStudio()
     viewed.clear()
-    render()
   },
 } satisfies Feature

@@ -24,6 +24,5 @@ whenTold('creators', count, MINUTE)
 
 export default {
   counts: { 'creators-desk': () => waiting },
-  refresh: count,
   signedOut: () => show(0),
 } satisfies Feature
