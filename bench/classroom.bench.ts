@@ -33,7 +33,7 @@ export async function measureClassroom(): Promise<Figure[]> {
     ])
     await town.sql(
       `insert into dc_assignments (class_id, title, instructions, created_at)
-       select $1, 'Homework ' || n, ($2::text[])[n], now() - n * interval '1 day' from generate_series(1, 40) n`,
+       select $1, 'Homework ' || n, left(($2::text[])[n], 500), now() - n * interval '1 day' from generate_series(1, 40) n`,
       [school!.id, texts],
     )
     await town.sql(

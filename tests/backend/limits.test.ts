@@ -3,6 +3,7 @@ import { LONGEST as ABROAD } from '../../src/community/abroad/rules.ts'
 import { LONGEST as EVENT } from '../../src/community/calendar/rules.ts'
 import { LONGEST as HERITAGE } from '../../src/community/heritage/rules.ts'
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../src/core/backend/limits.ts'
+import { LONGEST as CLASSROOM } from '../../src/learning/classroom/rules.ts'
 import { LONGEST as SESSION } from '../../src/live/rules.ts'
 import { LONGEST as CHALLENGE } from '../../src/moderation/challenges/rules.ts'
 import { LONGEST as ENQUIRY } from '../../src/moderation/sponsors/rules.ts'
@@ -66,6 +67,14 @@ test.each([
   ['app.shop_items', SHOP.item],
   ['app.heritage_entries', HERITAGE],
   ['app.home_abroad_members', ABROAD],
+  ['dc_classes', CLASSROOM.class],
+  ['dc_materials', CLASSROOM.lesson],
+  ['dc_assignments', CLASSROOM.homework],
+  ['dc_submissions', CLASSROOM.answer],
+  ['dc_quizzes', CLASSROOM.quiz],
+  ['dc_announcements', CLASSROOM.notice],
+  ['dc_posts', CLASSROOM.post],
+  ['dc_events', CLASSROOM.entry],
 ])('the form for %s lets members write as much as the database keeps', async (table, longest) => {
   const checks = await town.sql<{ rule: string }>(
     `select pg_get_constraintdef(oid) as rule from pg_constraint where contype = 'c' and conrelid = $1::regclass`,

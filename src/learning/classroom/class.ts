@@ -14,7 +14,7 @@ import { lessonList } from './lessons'
 import { gradebook, progress } from './progress'
 import { quizList } from './quizzes'
 import { refresh, room, type Shown, standing, teachesHere } from './record'
-import { about, type Class, isIn, price, SECTIONS, type SectionId, shortDate } from './rules'
+import { about, type Class, isIn, LONGEST, price, SECTIONS, type SectionId, shortDate } from './rules'
 import { schedule } from './schedule'
 import { reviewsClasses } from './standing'
 import { loading } from './waiting'
@@ -197,7 +197,14 @@ export function writeNotice(): void {
     start: { body: '' },
     body: ({ values, wrong }) =>
       field({
-        ...{ name: 'body', id: 'dc-notice', label: 'Message', value: values.body, lines: 4, most: 2000 },
+        ...{
+          name: 'body',
+          id: 'dc-notice',
+          label: 'Message',
+          value: values.body,
+          lines: 4,
+          most: LONGEST.notice.body,
+        },
         placeholder: 'Tell the class something — a reminder, a change of plan, well done…',
         wrong: wrong('body'),
       }),

@@ -99,6 +99,7 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await student.getByLabel('Your answer').fill('Five parts')
   await tap(student, 'Turn in')
   await expect(student.locator('dialog[open]')).toHaveCount(0)
+  await expectAccessible(teacher, 'dialog')
   await teacher.getByLabel('Mark (out of 100)').fill('120')
   await tap(teacher, 'Save mark')
   await expect(teacher.getByText('This answer has changed since you opened it.')).toBeVisible()
@@ -176,6 +177,7 @@ test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) =
   await section(page, 'Gradebook')
   await expect(page.getByRole('row', { name: `${tunde.name} 8 3/4 75%` })).toBeVisible()
   await shot(page, 'classroom-gradebook')
+  await expectAccessible(page, '#dcRoom')
 })
 
 test('a class with a fee lets in who has paid', async ({ town, memberPage }) => {

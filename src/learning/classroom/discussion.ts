@@ -4,11 +4,12 @@ import { commentForm, type Talk, wholeTalk } from '../../core/comments/comments'
 import { uid } from '../../core/people/people'
 import { type Post, toPost } from './data'
 import { POSTS_AT_ONCE, refresh, room, type Shown, teachesHere, view } from './record'
+import { LONGEST } from './rules'
 
 /** The class's board. The newest posts stand on top, and the answers below each in their order. */
 const board: Talk<Post> = {
   name: 'class',
-  longest: 2000,
+  longest: LONGEST.post.body,
   said: () => room.shown?.posts ?? null,
   async store(classId, { id, parentId, body }) {
     const post = { id, class_id: classId, author_id: uid()!, parent_id: parentId, body }

@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast'
 import { added, change, failAs } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
-import { type Answer, type Homework, isLink, pointsOf, shortDate } from './rules'
+import { type Answer, type Homework, isLink, LONGEST, pointsOf, shortDate } from './rules'
 import { loading } from './waiting'
 
 export function homeworkList(shown: Shown) {
@@ -88,12 +88,18 @@ export function setHomework(): void {
     start: { title: '', instructions: '', due: '', points: '100' },
     body: ({ values, wrong }) => html`
       ${field({
-        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: 140 },
+        ...{
+          name: 'title',
+          id: 'dc-title',
+          label: 'Title',
+          value: values.title,
+          most: LONGEST.homework.title,
+        },
         ...{ placeholder: 'e.g. Homework 1', wrong: wrong('title') },
       })}
       ${field({
         ...{ name: 'instructions', id: 'dc-instructions', label: 'Instructions', value: values.instructions },
-        ...{ lines: 4, most: 3000, placeholder: 'What should students do?' },
+        ...{ lines: 4, most: LONGEST.homework.instructions, placeholder: 'What should students do?' },
       })}
       <div class="pair">
         ${field({
@@ -146,11 +152,25 @@ export function doHomework(id: string): void {
     body: ({ values, wrong }) => html`
       ${instructions(homework)}
       ${field({
-        ...{ name: 'body', id: 'dc-answer', label: 'Your answer', value: values.body, lines: 6, most: 8000 },
+        ...{
+          name: 'body',
+          id: 'dc-answer',
+          label: 'Your answer',
+          value: values.body,
+          lines: 6,
+          most: LONGEST.answer.body,
+        },
         ...{ placeholder: 'Type your answer here', wrong: wrong('body') },
       })}
       ${field({
-        ...{ name: 'url', id: 'dc-url', label: 'Link (optional)', type: 'url', value: values.url, most: 400 },
+        ...{
+          name: 'url',
+          id: 'dc-url',
+          label: 'Link (optional)',
+          type: 'url',
+          value: values.url,
+          most: LONGEST.answer.url,
+        },
         ...{ placeholder: 'Link to your work, if any', wrong: wrong('url') },
       })}`,
     problem({ body, url }) {

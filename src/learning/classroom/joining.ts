@@ -11,7 +11,7 @@ import { added, change, failAs } from './data'
 import { openForm } from './form'
 import { classIcon } from './icons'
 import { goTo, refresh, room, view } from './record'
-import { type Class, COVERS, koboOf } from './rules'
+import { type Class, COVERS, koboOf, LONGEST } from './rules'
 
 // The life of a class: made, approved, joined, left.
 
@@ -33,16 +33,28 @@ export function editClass(existing?: Class): void {
     },
     body: ({ values, wrong, put }) => html`
       ${field({
-        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: 120 },
+        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: LONGEST.class.title },
         ...{ placeholder: 'e.g. JSS 2 Mathematics', wrong: wrong('title') },
       })}
       <div class="pair">
         ${field({
-          ...{ name: 'subject', id: 'dc-subject', label: 'Subject', value: values.subject, most: 60 },
+          ...{
+            name: 'subject',
+            id: 'dc-subject',
+            label: 'Subject',
+            value: values.subject,
+            most: LONGEST.class.subject,
+          },
           placeholder: 'Mathematics',
         })}
         ${field({
-          ...{ name: 'level', id: 'dc-level', label: 'Level', value: values.level, most: 40 },
+          ...{
+            name: 'level',
+            id: 'dc-level',
+            label: 'Level',
+            value: values.level,
+            most: LONGEST.class.level,
+          },
           placeholder: 'JSS 2 / SSS / JAMB / Adults',
         })}
       </div>
@@ -53,7 +65,7 @@ export function editClass(existing?: Class): void {
           label: 'About this class',
           value: values.description,
         },
-        ...{ lines: 3, most: 1000 },
+        ...{ lines: 3, most: LONGEST.class.description },
       })}
       ${field({
         ...{ name: 'fee', id: 'dc-fee', label: 'Fee to join (₦)', type: 'number', keys: 'numeric' },
@@ -132,6 +144,8 @@ export function payToJoin(): void {
     back: `#class-${row.id}`,
   })
   Promise.resolve(opening).catch(() => toast('Payments are still loading. Please try again in a moment.'))
+  // The teacher may have changed the fee: then the next try names the new one.
+  void refresh()
 }
 
 export async function leave(): Promise<void> {

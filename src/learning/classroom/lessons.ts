@@ -6,7 +6,7 @@ import { linkify } from '../../ui/links'
 import { added } from './data'
 import { openForm } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
-import { isLink, KINDS, type Kind, type Lesson, videoOf } from './rules'
+import { isLink, KINDS, type Kind, type Lesson, LONGEST, videoOf } from './rules'
 import { loading } from './waiting'
 
 export function lessonList({ lessons }: Shown) {
@@ -69,7 +69,7 @@ export function addLesson(): void {
     start: { title: '', kind: 'note', body: '', url: '' },
     body: ({ values, wrong }) => html`
       ${field({
-        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: 140 },
+        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: LONGEST.lesson.title },
         ...{ placeholder: 'e.g. Lesson 1: Adding fractions', wrong: wrong('title') },
       })}
       ${choice({
@@ -79,12 +79,24 @@ export function addLesson(): void {
       ${
         values.kind === 'note'
           ? field({
-              ...{ name: 'body', id: 'dc-body', label: 'Notes', value: values.body, lines: 5, most: 5000 },
+              ...{
+                name: 'body',
+                id: 'dc-body',
+                label: 'Notes',
+                value: values.body,
+                lines: 5,
+                most: LONGEST.lesson.body,
+              },
               ...{ placeholder: 'Type the lesson, or an explanation', wrong: wrong('body') },
             })
           : field({
               ...{ name: 'url', id: 'dc-url', label: 'Link (YouTube, Google Drive, etc.)', type: 'url' },
-              ...{ value: values.url, most: 400, placeholder: 'https://', wrong: wrong('url') },
+              ...{
+                value: values.url,
+                most: LONGEST.lesson.url,
+                placeholder: 'https://',
+                wrong: wrong('url'),
+              },
             })
       }`,
     problem({ title, kind, body, url }) {

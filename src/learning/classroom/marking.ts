@@ -10,7 +10,7 @@ import { toast } from '../../ui/toast'
 import { mark, readAnswer, readAnswers } from './data'
 import { openList } from './form'
 import { room, view } from './record'
-import { type Answer, type Homework, isLink, markOf } from './rules'
+import { type Answer, type Homework, isLink, LONGEST, markOf } from './rules'
 
 /** What a teacher has typed beside an answer; kept until it is saved. */
 interface Typed {
@@ -135,7 +135,7 @@ function toMark(marking: Marking, answer: Answer) {
         <input
           id="dc-feedback-${answer.id}"
           name="feedback"
-          maxlength="500"
+          maxlength=${LONGEST.answer.feedback}
           autocomplete="off"
           placeholder="Well done / see me"
           .value=${feedback}

@@ -55,6 +55,7 @@ export function gradebook({ book }: Shown) {
     ${guard([book], () => table(book))}`
 }
 
+/** The names stay in view as one piece over their column: three hundred cells that stay by themselves are slow to scroll. */
 const table = ({ homework, quizzes, students }: Gradebook) => html`
   <div class="dc-book" role="region" aria-label="Gradebook" tabindex="0">
     <table>
@@ -77,4 +78,5 @@ const table = ({ homework, quizzes, students }: Gradebook) => html`
         )}
       </tbody>
     </table>
+    <div class="dc-names" aria-hidden="true"><b>Student</b>${students.map(({ name }) => html`<b>${name}</b>`)}</div>
   </div>`

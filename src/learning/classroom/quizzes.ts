@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast'
 import { added, readAttempts } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
-import { MOST_QUESTIONS, type Quiz, questionsOf, typedQuestions } from './rules'
+import { LONGEST, MOST_QUESTIONS, type Quiz, questionsOf, typedQuestions } from './rules'
 import { loading } from './waiting'
 
 export function quizList(shown: Shown) {
@@ -77,7 +77,13 @@ export function makeQuiz(): void {
       const blocks = Number(values.blocks)
       return html`
         ${field({
-          ...{ name: 'title', id: 'dc-title', label: 'Quiz title', value: values.title, most: 140 },
+          ...{
+            name: 'title',
+            id: 'dc-title',
+            label: 'Quiz title',
+            value: values.title,
+            most: LONGEST.quiz.title,
+          },
           ...{ placeholder: 'e.g. Fractions quick quiz', wrong: wrong('title') },
         })}
         ${Array.from({ length: blocks }, (_, n) => question(n, values, wrong))}

@@ -14,6 +14,18 @@ export type Attempt = Pick<Row<'dc_quiz_attempts'>, 'quiz_id' | 'student_id' | '
 export type Notice = Row<'dc_announcements'>
 export type Entry = Row<'dc_events'>
 
+/** How many characters each text may have, as the database allows: a test holds both together. */
+export const LONGEST = {
+  class: { title: 120, subject: 60, level: 40, description: 1000 },
+  lesson: { title: 140, body: 5000, url: 400 },
+  homework: { title: 140, instructions: 3000 },
+  answer: { body: 8000, url: 400, feedback: 500 },
+  quiz: { title: 140 },
+  notice: { body: 2000 },
+  post: { body: 2000 },
+  entry: { title: 140, note: 1000 },
+}
+
 // ---- Who may
 
 /** Its own host, and every moderator. */

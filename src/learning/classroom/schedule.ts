@@ -8,7 +8,7 @@ import { added } from './data'
 import { openForm } from './form'
 import { CHECK_DATE, isDate } from './homework'
 import { refresh, room, type Shown, teachesHere } from './record'
-import { type Entry, scheduleOf } from './rules'
+import { type Entry, LONGEST, scheduleOf } from './rules'
 import { loading } from './waiting'
 
 export function schedule({ entries }: Shown) {
@@ -57,7 +57,7 @@ export function addEntry(): void {
     start: { title: '', starts: '', note: '' },
     body: ({ values, wrong }) => html`
       ${field({
-        ...{ name: 'title', id: 'dc-title', label: 'What', value: values.title, most: 140 },
+        ...{ name: 'title', id: 'dc-title', label: 'What', value: values.title, most: LONGEST.entry.title },
         ...{ placeholder: 'e.g. Live lesson: fractions', wrong: wrong('title') },
       })}
       ${field({
@@ -71,7 +71,7 @@ export function addEntry(): void {
           label: 'Note (optional)',
           value: values.note,
           lines: 2,
-          most: 1000,
+          most: LONGEST.entry.note,
         },
         placeholder: 'Anything students should bring or prepare',
       })}`,
