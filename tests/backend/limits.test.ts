@@ -1,15 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { LONGEST as ABROAD } from '../../src/community/abroad/rules.ts'
-import { LONGEST as EVENT } from '../../src/community/calendar/rules.ts'
-import { LONGEST as HERITAGE } from '../../src/community/heritage/rules.ts'
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../src/core/backend/limits.ts'
-import { LONGEST as CLASSROOM } from '../../src/learning/classroom/rules.ts'
-import { LONGEST as SESSION } from '../../src/live/rules.ts'
-import { LONGEST as CHALLENGE } from '../../src/moderation/challenges/rules.ts'
-import { LONGEST as ENQUIRY } from '../../src/moderation/sponsors/rules.ts'
-import { LONGEST as ARTISAN } from '../../src/trade/artisans/rules.ts'
-import { LONGEST as LISTING } from '../../src/trade/market/rules.ts'
-import { LONGEST as SHOP } from '../../src/trade/shop/rules.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
 let town: Town
@@ -55,34 +45,42 @@ test.each(inserts)('page and database agree how long %s may be', async (_, most,
   expect(await write(most + 1)).toBeTypeOf('string')
 })
 
-test.each([
-  ['app.artisans', ARTISAN],
-  ['tav_market_items', LISTING],
-  ['town_events', EVENT],
-  ['ad_requests', ENQUIRY],
-  ['live_sessions', SESSION],
-  ['challenges', CHALLENGE],
-  ['app.shops', SHOP.shop],
-  ['app.shop_branches', SHOP.branch],
-  ['app.shop_items', SHOP.item],
-  ['app.heritage_entries', HERITAGE],
-  ['app.home_abroad_members', ABROAD],
-  ['dc_classes', CLASSROOM.class],
-  ['dc_materials', CLASSROOM.lesson],
-  ['dc_assignments', CLASSROOM.homework],
-  ['dc_submissions', CLASSROOM.answer],
-  ['dc_quizzes', CLASSROOM.quiz],
-  ['dc_announcements', CLASSROOM.notice],
-  ['dc_posts', CLASSROOM.post],
-  ['dc_events', CLASSROOM.entry],
-])('the form for %s lets members write as much as the database keeps', async (table, longest) => {
+// Whoever takes a feature out need not come here.
+const rules = import.meta.glob<{ LONGEST: Record<string, unknown> }>('../../src/*/**/rules.ts')
+const rulesOf = (feature: string) => rules[`../../src/${feature}/rules.ts`]
+
+test.each(
+  [
+    ['app.artisans', 'trade/artisans'],
+    ['tav_market_items', 'trade/market'],
+    ['town_events', 'community/calendar'],
+    ['ad_requests', 'moderation/sponsors'],
+    ['live_sessions', 'live'],
+    ['challenges', 'moderation/challenges'],
+    ['app.shops', 'trade/shop', 'shop'],
+    ['app.shop_branches', 'trade/shop', 'branch'],
+    ['app.shop_items', 'trade/shop', 'item'],
+    ['app.heritage_entries', 'community/heritage'],
+    ['app.home_abroad_members', 'community/abroad'],
+    ['dc_classes', 'learning/classroom', 'class'],
+    ['dc_materials', 'learning/classroom', 'lesson'],
+    ['dc_assignments', 'learning/classroom', 'homework'],
+    ['dc_submissions', 'learning/classroom', 'answer'],
+    ['dc_quizzes', 'learning/classroom', 'quiz'],
+    ['dc_announcements', 'learning/classroom', 'notice'],
+    ['dc_posts', 'learning/classroom', 'post'],
+    ['dc_events', 'learning/classroom', 'entry'],
+  ].filter(([, feature]) => rulesOf(feature!)),
+)('the form for %s lets members write as much as the database keeps', async (table, feature, form) => {
+  const { LONGEST: all } = await rulesOf(feature!)!()
+  const longest = form ? all[form] : all
   const checks = await town.sql<{ rule: string }>(
     `select pg_get_constraintdef(oid) as rule from pg_constraint where contype = 'c' and conrelid = $1::regclass`,
     [table],
   )
   const kept = checks.flatMap(({ rule }) => [...rule.matchAll(/char_length\((\w+)\) <= (\d+)/g)])
   const most = Object.fromEntries(kept.map(([, column, size]) => [column, Number(size)]))
-  expect(most).toMatchObject(longest)
+  expect(most).toMatchObject(longest as object)
 })
 
 test('the largest clip of the page fits into the bucket', async () => {
