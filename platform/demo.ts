@@ -15,7 +15,7 @@ const types: Record<string, string> = {
 
 /**
  * Puts `demo/<bucket>/…/<member id>/…` into storage, once, as if each member had uploaded the files of their folder.
- * A start that was cut short is made up for by the next.
+ * A start that was cut short is made up for by the next. Files of a feature that was taken out stay where they are.
  */
 export async function storeDemoFiles(ground: Ground): Promise<void> {
   const { database } = ground
@@ -27,7 +27,8 @@ export async function storeDemoFiles(ground: Ground): Promise<void> {
     const files = await query<{ path: string }>(
       `select bucket_id || '/' || name as path from storage.objects`,
     )
-    return new Set(files.map(({ path }) => path))
+    const buckets = await query<{ id: string }>('select id from storage.buckets')
+    return { files: new Set(files.map(({ path }) => path)), buckets: buckets.map(({ id }) => id) }
   })
   if (!stored) return
 
@@ -35,7 +36,7 @@ export async function storeDemoFiles(ground: Ground): Promise<void> {
   for (const file of await readdir(folder, { recursive: true })) {
     const [, bucket, path, member] =
       /^([^/]+)\/((?:[a-z]+\/)?([0-9a-f-]{36})\/.+\..+)$/.exec(file.replaceAll(sep, '/')) ?? []
-    if (!bucket || stored.has(`${bucket}/${path}`)) continue
+    if (!bucket || !stored.buckets.includes(bucket) || stored.files.has(`${bucket}/${path}`)) continue
     const type = types[extname(file)]
     if (!type) throw new Error(`${join(folder, file)} is of no type that the demo town knows.`)
     await storeFile(ground, bucket, path!, await readFile(join(folder, file)), type, member!)

@@ -1,3 +1,4 @@
+import type { Feature } from '../features/feature'
 import { codeOf, features, onArrival, records, watch } from '../features/features'
 import { isOne } from '../people/rights'
 import { state } from '../state'
@@ -12,13 +13,22 @@ let known = false
 export function wake(): void {
   known = true
   for (const feature of features) feature.failed = false
-  for (const { refresh } of records()) void refresh?.()
+  for (const record of records()) void read(record)
   watchOver()
 }
 
-onArrival(({ refresh }) => {
-  if (known) void refresh?.()
+onArrival((record) => {
+  if (known) void read(record)
 })
+
+/** What fails now is read at the next occasion. */
+async function read({ refresh }: Feature): Promise<void> {
+  try {
+    await refresh?.()
+  } catch (error) {
+    console.warn('A feature could not read its record.', error)
+  }
+}
 
 let isCalm = false
 /** The first sight of the page has passed: now comes what everybody needs soon, and what must be awake. */

@@ -1,5 +1,5 @@
 import type { Feature } from '../../core/features/feature'
-import { whenTold } from '../../core/news/told'
+import { askAgain, whenTold } from '../../core/news/told'
 import { go } from '../../core/page/frame'
 import { nameOf, uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -74,7 +74,7 @@ export default {
     void loadSessions()
     if (state.view === 'session') void loadChat()
     // Whoever has just confirmed the second step may now read what waits for a moderator.
-    if (state.view === 'live' && state.aal === 'aal2') void loadRequests()
+    if (state.view === 'live' && state.aal === 'aal2') loadRequests().catch(() => askAgain('live'))
   },
   taps: {
     'live-open': (id) => go('session', id),
