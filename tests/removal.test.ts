@@ -13,6 +13,7 @@ const root = resolve(import.meta.dirname, '..')
 
 /** What is built on another feature goes with it. On the feed rests the whole site. */
 const BUILT_ON: Record<string, string | string[]> = {
+  arena: 'sessions',
   calendar: 'payments',
   calls: 'chat',
   classroom: ['payments', 'sessions'],
@@ -82,7 +83,8 @@ describe.concurrent('whoever deletes a feature deletes its folder and what carri
         rmSync(place, { recursive: true, force: true })
       }
     },
-    60_000,
+    // Every town takes a few seconds, and all of them begin at once.
+    120_000,
   )
 })
 
