@@ -352,11 +352,12 @@ end $$;
 create function app.opportunity_record(p_row app.opportunities) returns jsonb
 language sql stable as $$ select to_jsonb(p_row) - 'created_at' $$;
 
--- Visitors too.
-create function public.tav_staff_public_opportunities() returns jsonb
+-- Visitors too. Those that are over come when somebody looks for them.
+create function public.tav_staff_public_opportunities(p_closed boolean default true) returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select coalesce(jsonb_agg(app.opportunity_record(o) - 'published' order by created_at desc, id), '[]')
-  from opportunities o where published
+  from opportunities o
+  where published and (p_closed or status <> 'closed' and (deadline is null or deadline >= app.lagos_day()))
 $$;
 grant execute on function public.tav_staff_public_opportunities to anon, authenticated;
 

@@ -8,6 +8,9 @@ export const wanted: Wanted = { words: '', section: 'all', region: 'all', mode: 
 
 export function want(more: Partial<Wanted>): void {
   Object.assign(wanted, more)
+  if (more.mode && !['current', 'open'].includes(more.mode)) {
+    void window.TavroStaff?.sync(false, true).catch(() => {})
+  }
   renderPlace()
 }
 

@@ -10,9 +10,9 @@ declare global {
     TavroStaff?: {
       /**
        * Brings the directory of opportunities what staff have published. Asks at most every two minutes, unless `anew`
-       * says that something has changed.
+       * says that something has changed. Those that are over come once somebody has wanted them.
        */
-      sync(anew?: boolean): Promise<void>
+      sync(anew?: boolean, withClosed?: boolean): Promise<void>
     }
   }
 }

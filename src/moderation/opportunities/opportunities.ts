@@ -4,13 +4,17 @@ import { MINUTE } from '../../lib/time'
 import { expose } from '../../ui/expose'
 
 let askedAt = 0
+let wantsClosed = false
 
 expose('TavroStaff', {
-  async sync(anew = false) {
+  async sync(anew = false, withClosed = false) {
+    if (withClosed && !wantsClosed) [wantsClosed, askedAt] = [true, 0]
     // The directory asks for them when it opens.
     if (!state.sb || !window.TavroOpportunities || (!anew && Date.now() - askedAt < 2 * MINUTE)) return
     askedAt = Date.now()
-    const { data, error } = await state.sb.rpc('tav_staff_public_opportunities')
+    const { data, error } = await state.sb.rpc('tav_staff_public_opportunities', {
+      p_closed: wantsClosed,
+    })
     // What it showed last stays when it could not be read, and the next look asks again.
     if (error) askedAt = 0
     else window.TavroOpportunities.setStaffEntries(data as never)
