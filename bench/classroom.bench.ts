@@ -1,22 +1,15 @@
-import { chromium, type Page } from '@playwright/test'
-import { startTown } from '../platform/index.ts'
-import { buildSite } from '../platform/site.ts'
-import { findChromium } from '../scripts/browser.ts'
+import type { Page } from '@playwright/test'
 import { makeMember } from '../tests/support/members.ts'
 import { fillTown, memberId } from './big-town.ts'
-import { kilobytes, openLine } from './line.ts'
+import { kilobytes } from './line.ts'
+import { openPhones } from './phones.ts'
 import type { Figure } from './run.ts'
 import { textOf } from './texts.ts'
 
 /** What a class of 300 students with 40 homeworks, all of them answered, costs its teacher's phone. */
 export async function measureClassroom(): Promise<Figure[]> {
-  const town = await startTown({ rateLimits: false, site: await buildSite() })
-  const line = await openLine()
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ['--disable-quic'],
-    proxy: line.proxy,
-  })
+  const phones = await openPhones()
+  const { town, line } = phones
   try {
     const teacher = await makeMember(town)
     await town.ground.database.asService((query) => fillTown(query))
@@ -45,14 +38,7 @@ export async function measureClassroom(): Promise<Figure[]> {
     )
     await town.sql('delete from realtime.changes where true')
 
-    const context = await browser.newContext({
-      viewport: { width: 390, height: 844 },
-      isMobile: true,
-      hasTouch: true,
-    })
-    const session = JSON.stringify(await teacher.signIn())
-    await context.addInitScript((saved) => localStorage.setItem('sb-127-auth-token', saved), session)
-    const page = await context.newPage()
+    const page = await (await phones.phone(teacher)).newPage()
     await page.goto(town.siteUrl)
     await line.quiet()
     await page.evaluate(() => window.TavroDigitalClassroom.open())
@@ -92,9 +78,7 @@ export async function measureClassroom(): Promise<Figure[]> {
       },
     ]
   } finally {
-    await browser.close()
-    line.close()
-    await town.close()
+    await phones.close()
   }
 }
 

@@ -1,10 +1,9 @@
-import { type Browser, type BrowserContext, chromium, type Page } from '@playwright/test'
-import { startTown, type Town } from '../platform/index.ts'
-import { buildSite } from '../platform/site.ts'
-import { findChromium } from '../scripts/browser.ts'
+import type { Browser, BrowserContext, Page } from '@playwright/test'
+import type { Town } from '../platform/index.ts'
 import { makeMember } from '../tests/support/members.ts'
 import { fillTown, memberId, postId } from './big-town.ts'
-import { kilobytes, openLine, type Travelled } from './line.ts'
+import { kilobytes, type Travelled } from './line.ts'
+import { openPhones } from './phones.ts'
 import type { Figure } from './run.ts'
 
 /**
@@ -21,15 +20,8 @@ export async function measureWeight(): Promise<Figure[]> {
 }
 
 async function weigh(years: number): Promise<Figure[]> {
-  const town = await startTown({ rateLimits: false, site: await buildSite() })
-  const line = await openLine()
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ['--disable-quic'],
-    proxy: line.proxy,
-  })
-  const phone = () =>
-    browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+  const phones = await openPhones()
+  const { town, line, browser, phone } = phones
 
   /** All that travels for a page until it is quiet. */
   async function cost(context: BrowserContext, address = '/'): Promise<number> {
@@ -54,11 +46,7 @@ async function weigh(years: number): Promise<Figure[]> {
       },
     ]
 
-    const member = await phone()
-    const session = JSON.stringify(await (await makeMember(town)).signIn())
-    await member.addInitScript((saved) => {
-      localStorage.getItem('sb-127-auth-token') ?? localStorage.setItem('sb-127-auth-token', saved)
-    }, session)
+    const member = await phone(await makeMember(town))
     await cost(member)
     for (const context of browser.contexts()) for (const page of context.pages()) await page.close()
     await someNews(town)
@@ -98,9 +86,7 @@ async function weigh(years: number): Promise<Figure[]> {
     )
     return figures
   } finally {
-    await browser.close()
-    line.close()
-    await town.close()
+    await phones.close()
   }
 }
 
