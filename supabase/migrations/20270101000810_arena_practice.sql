@@ -13,6 +13,7 @@ begin
   if me is null then
     raise exception 'Sign in first.';
   end if;
+  perform app.keep_pace('exams', 60, '1 minute');
   if p_is_set and not app.count_day(me, 'exam sets', app.exam_sets_a_day()) then
     raise exception 'You have had today’s % question sets. Come back tomorrow for more.', app.exam_sets_a_day();
   end if;
