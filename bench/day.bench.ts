@@ -71,9 +71,9 @@ export async function measureDay(): Promise<Figure[]> {
 /** Three visits: what is new, a few posts with what was said about them, and a look around. */
 async function spendDay(phone: BrowserContext, town: Town, quiet: (time?: number) => Promise<void>) {
   const visits = [
-    ['/', '/#posts', `/#post-${postId(1)}`, `/#post-${postId(2)}`, '/#calendar'],
-    ['/', '/#chat', `/#post-${postId(3)}`, '/#market', '/#home-abroad'],
-    ['/', `/#post-${postId(4)}`, `/#post-${postId(5)}`, '/#talent', '/#live'],
+    ['/', '/#daily-update', `/#post-${postId(1)}`, `/#post-${postId(2)}`, '/#calendar'],
+    ['/', '/#heritage', `/#post-${postId(3)}`, '/#buy-sell', '/#home-abroad'],
+    ['/', `/#post-${postId(4)}`, `/#post-${postId(5)}`, '/#arkelo-talent', '/#live'],
   ]
   for (const places of visits) {
     const page = await phone.newPage()
