@@ -5,7 +5,7 @@ import type { About } from '../src/core/features/feature.ts'
 
 const root = resolve(import.meta.dirname, '..')
 
-/** Buttons of the page and addresses in notices and links that lead nowhere; none when all is well. */
+/** Buttons, calls of other features, and addresses in notices and links that lead nowhere; none when all is well. */
 export async function deadEnds(): Promise<string[]> {
   const files = ['src', 'supabase/migrations']
     .flatMap((folder) =>
@@ -20,7 +20,7 @@ export async function deadEnds(): Promise<string[]> {
     .map(async ({ name }): Promise<About> => (await import(pathToFileURL(join(root, name)).href)).default)
   const leads = waysOf(await Promise.all(abouts), files.map(({ text }) => text).join('\n'))
   return files.flatMap(({ name, text }) =>
-    [...new Set([...actionsIn(text), ...addressesIn(text)])]
+    [...new Set([...actionsIn(text), ...addressesIn(text), ...found(text, /window\.(Tavro\w+)/g)])]
       .filter((way) => !leads(way))
       .map((way) => `${name}: ${way} leads nowhere`),
   )
@@ -39,10 +39,13 @@ export function waysOf(abouts: About[], code: string): (way: string) => boolean 
   ])
   const known = new Set<string>([
     ...ways.flat(),
-    // What the core answers from the first moment on, attributes that some listener looks for, and parts of a page.
+    // What a feature's record answers, and the core from the first moment on; attributes that some listener looks for;
+    // global objects, and parts of a page.
+    ...found(code, /^\s+'([\w-]+)'[:(]/gm),
     ...found(code.match(/addTaps\(\{.*?\n\}\)/gs)?.join('\n') ?? '', /^ {2}'?([\w-]+)'?:/gm),
     ...found(code, /['[](data-[\w-]+)['\]]/g),
     ...found(code, /dataset\.(\w+)/g).map((name) => `data-${name.replace(/[A-Z]/g, '-$&').toLowerCase()}`),
+    ...found(code, /expose\('(\w+)'/g),
     ...found(code, /\bid="([\w-]+)"/g).map((id) => `#${id}`),
   ])
   const beginnings = [...known].filter((way) => way.endsWith('*')).map((way) => way.slice(0, -1))

@@ -12,19 +12,19 @@ import { typesText } from '../platform/types.ts'
 const root = resolve(import.meta.dirname, '..')
 
 /** What is built on another feature goes with it. On the feed rests the whole site. */
-const BUILT_ON: Record<string, string | string[]> = {
-  arena: 'sessions',
-  calendar: 'payments',
-  calls: 'chat',
+const BUILT_ON: Record<string, string[]> = {
+  arena: ['sessions'],
+  calendar: ['payments'],
+  calls: ['chat'],
   classroom: ['payments', 'sessions'],
-  groups: 'chat',
-  meeting: 'sessions',
-  opportunities: 'staff',
-  pages: 'staff',
-  prizes: 'challenges',
-  room: 'sessions',
-  santa: 'sessions',
-  videos: 'payments',
+  groups: ['chat'],
+  meeting: ['sessions'],
+  opportunities: ['staff'],
+  pages: ['staff'],
+  prizes: ['challenges'],
+  room: ['sessions'],
+  santa: ['sessions'],
+  videos: ['payments'],
 }
 const STAYS = ['core', 'feed']
 
