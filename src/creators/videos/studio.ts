@@ -59,7 +59,10 @@ export async function openStudio(hashtag?: string): Promise<void> {
   const standing = await loadStanding().catch((error) => toast(error.message))
   if (!standing || dialog) return
   if (standing.blocked) {
-    toast(`Creators uploads are blocked: ${standing.reason} Contact a moderator to request a review.`, 8000)
+    openDialog(
+      { title: 'Uploads blocked' },
+      `Creators uploads are blocked: ${standing.reason} Contact a moderator to request a review.`,
+    )
     return
   }
   for (const player of document.querySelectorAll('video')) player.pause()

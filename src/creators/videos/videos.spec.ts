@@ -61,6 +61,7 @@ test('a clip waits for a moderator, is found by another member, and plays from a
     .poll(() => review.locator('video').evaluate((film: HTMLVideoElement) => film.videoWidth))
     .toBeGreaterThan(0)
   await shot(moderator, 'creators-desk')
+  await expectAccessible(moderator, '#vantuView')
   await review.getByRole('button', { name: 'Reject', exact: true }).click()
   await expect(review.getByRole('alert')).toHaveText('Give a clear reason for this decision.')
   await review.getByRole('button', { name: 'Approve' }).click()
@@ -163,6 +164,7 @@ test('a supported creator withdraws, and a moderator pays', async ({ town, membe
   await page.getByRole('button', { name: 'Request withdrawal' }).click()
   await expect(page.getByText('Pending ₦1,000')).toBeVisible()
   await shot(page, 'creators-dashboard')
+  await expectAccessible(page, '#vantuView')
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/#creators')

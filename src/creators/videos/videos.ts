@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
-import { go, renderPlace } from '../../core/page/frame'
+import { go, render } from '../../core/page/frame'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
@@ -70,7 +70,7 @@ function backToFeed(): void {
   Object.assign(here, { view: 'feed', watched: null })
   known.channel = null
   state.open = null
-  renderPlace()
+  render()
 }
 
 export default {
@@ -114,7 +114,8 @@ export default {
   },
   back() {
     if (!here.watched && here.view === 'feed') return false
-    backToFeed()
+    if (here.watched) leaveWatching()
+    else backToFeed()
     return true
   },
   busy: isSending,

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { renderPlace } from '../../core/page/frame'
+import { render, renderPlace } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
 import { face } from '../../core/people/who'
 import { state } from '../../core/state'
@@ -19,12 +19,16 @@ let missing: 'loading' | 'unavailable' | 'failed' = 'loading'
 
 const newest = latestAnswer(() => [uid(), here.watched].join())
 
+/** How far the list was read. */
+let left = 0
+
 export async function watch(id: string): Promise<void> {
+  if (!here.watched) left = scrollY
   Object.assign(here, { view: 'feed', watched: id })
   // Only the address of a shared video names it.
   if (state.open !== id) state.open = null
   missing = 'loading'
-  renderPlace()
+  render()
   scrollTo({ top: 0 })
   if (published(id)) return
   try {
@@ -49,7 +53,8 @@ export function leaveWatching(): void {
   here.watched = null
   // The address of a shared video ends with it.
   state.open = null
-  renderPlace()
+  render()
+  scrollTo({ top: left })
 }
 
 export function watchView(id: string) {
