@@ -235,3 +235,24 @@ test('the board keeps what is typed, and a lost answer makes one post', async ({
     else await expect(page.getByRole('heading', { name: 'My classes' })).toBeVisible()
   }
 })
+
+test('staff for live sessions decide about classes, and hear of new ones', async ({ town, memberPage }) => {
+  const [ada, helper] = [await host(town), await town.member({ moderator: true })]
+  const page = await memberPage(helper)
+  // Signed in with the second step, and no moderator any more.
+  await town.sql('delete from admins where user_id = $1', [helper.id])
+  await town.sql(
+    `insert into app.staff_access (member_id, title, duties, accepted_at) values ($1, 'Helper', '{live}', now())`,
+    [helper.id],
+  )
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  const line = page.getByRole('button', { name: /^Classes to approve/ }).first()
+  await town.as(ada, `insert into dc_classes (title) values ('Weaving')`)
+  await expect(line).toBeVisible()
+  await line.click()
+  page.on('dialog', (question) => question.accept())
+  await page.locator('article', { hasText: 'Weaving' }).getByRole('button', { name: 'Decline' }).click()
+  await expect(page.getByText('Class declined.')).toBeVisible()
+  expect(await town.sql(`select from dc_classes where title = 'Weaving'`)).toEqual([])
+})
