@@ -110,7 +110,8 @@ async function networkFirst(event: FetchEvent): Promise<Response> {
   const isPage = request.mode === 'navigate'
   const answer = isPage ? fetch(request).then(whole) : fetch(request)
   // Pages come with the version that holds their code: a newer one alone would find nothing to run.
-  if (!isPage) event.waitUntil(answer.then((response) => keep(request, response.clone())).catch(() => {}))
+  const kept = answer.then((response) => (isPage ? undefined : keep(request, response.clone())))
+  event.waitUntil(kept.catch(() => {}))
   try {
     if (isPage && isOver) return await answer
     const patience = Date.now() - silentAt < 5 * PATIENCE ? 0 : PATIENCE
@@ -132,8 +133,17 @@ async function networkFirst(event: FetchEvent): Promise<Response> {
 async function whole(page: Response): Promise<Response> {
   if (page.status >= 500) throw new Error('The host has no answer.')
   const code = page.ok ? codeNamedIn(await page.clone().text()) : []
-  await Promise.all(code.map(async (path) => (await stored(path)) ?? take(path)))
+  await Promise.all(code.map(fetchAhead))
   return page
+}
+
+/** On a full device the browser's own store has to do. */
+async function fetchAhead(path: string): Promise<void> {
+  if (await stored(path)) return
+  const request = new Request(path)
+  const file = await bring(request)
+  if (!file.ok) throw new Error(`${path} is not there.`)
+  await keep(request, file)
 }
 
 /** Files whose name changes with their content, and pictures: the stored copy, which costs nothing. */

@@ -56,9 +56,9 @@ for (const missing of [404, 'the page'] as const) {
 
     // It rings in the old page; what answers comes with the new one.
     await ask(town, bola, 'tav_call_start($1)', chat)
+    await expect.poll(() => codeOf(adas)).not.toBe(old)
     await adas.getByRole('button', { name: 'Answer call' }).click()
     await expect(adas.getByRole('dialog', { name: 'Private video call' })).toBeVisible()
-    expect(await codeOf(adas)).not.toBe(old)
 
     // Whoever is writing decides when.
     await bolas.evaluate(() => window.TavroReferral!.open())

@@ -1,3 +1,4 @@
+import { MINUTE, SECOND } from '../../lib/time'
 import { keep, recall } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { isFree } from './focus'
@@ -35,7 +36,7 @@ async function find(): Promise<void> {
   reason = await reasonNow()
   if (reason !== 'release') return
   if (isFree() && recall(RENEWED, 'tab') !== ownCode()) renew()
-  else toast(ADVICE.release, 60_000, { label: 'Reload', act: renew })
+  else toast(ADVICE.release, MINUTE, { label: 'Reload', act: renew })
 }
 
 /** For what cannot wait: only what was being typed is kept. */
@@ -61,7 +62,7 @@ function renew(): void {
 const ownCode = () =>
   new URL(document.querySelector<HTMLScriptElement>('script[type="module"]')!.src).pathname
 
-const PATIENCE = 10_000
+const PATIENCE = 10 * SECOND
 
 async function reasonNow(): Promise<Reason> {
   try {
@@ -78,7 +79,7 @@ async function reasonNow(): Promise<Reason> {
 }
 
 /** Idle for so long, nobody reads at the place that a new page would lose. */
-const IDLE = 10 * 60_000
+const IDLE = 10 * MINUTE
 let touchedAt = Date.now()
 for (const sign of ['pointerdown', 'keydown', 'scroll']) {
   addEventListener(sign, () => (touchedAt = Date.now()), { passive: true })
@@ -92,5 +93,5 @@ export function renewWhenIdle(): void {
     if (found === 'release') renew()
     // This page is the newest already.
     if (found !== 'line') clearInterval(look)
-  }, 60_000)
+  }, MINUTE)
 }

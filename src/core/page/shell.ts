@@ -27,9 +27,10 @@ async function startWorker(): Promise<void> {
   const isSafe =
     location.protocol === 'https:' || /^(localhost|127\.0\.0\.1|\[::1\])$/.test(location.hostname)
   if (window.TAVRO_NATIVE || !isSafe) return
-  const worker = await navigator.serviceWorker.register(scriptUrl('/sw.js')).catch(() => undefined)
+  const worker = navigator.serviceWorker.register(scriptUrl('/sw.js'))
   // The browser itself looks for a newer release only when a page is opened.
-  setInterval(() => worker?.update().catch(() => {}), HOUR)
+  setInterval(() => worker.then((known) => known.update()).catch(() => {}), HOUR)
+  await worker.catch(() => {})
 }
 
 /** Code that came before the worker watched over the page: what it belongs to shall open without a network too. */
