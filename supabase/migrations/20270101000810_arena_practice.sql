@@ -37,7 +37,8 @@ create table app.arenas (
   paused_seconds int,
   winners        uuid[] not null default '{}'
 );
-create index on app.arenas (created_at desc, id);
+-- As the list shows them.
+create index on app.arenas ((status in ('finished', 'cancelled')), created_at desc, id);
 create index on app.arenas (host_id);
 
 create table app.arena_players (
@@ -119,6 +120,9 @@ begin
   end if;
   if app.has_blocked_word(named) or app.has_phone(named) then
     raise exception 'Use respectful words, and leave out phone numbers.';
+  end if;
+  if p_id is null then
+    raise exception 'This competition was not made. Please try again.';
   end if;
   if exists (select from arenas where id = p_id) then
     return;

@@ -21,7 +21,9 @@ declare global {
 const TavroArena = { sync: renderPlace }
 expose('TavroArena', TavroArena)
 
-poll(look, LOOK_EVERY)
+/** Results stay as they are. */
+const isOver = () => ['finished', 'cancelled'].includes(arena.competition?.session.status ?? '')
+poll(() => !isOver() && look(), LOOK_EVERY)
 poll(() => state.view === 'arena' && arena.competition?.session.deadline && renderPlace(), SECOND)
 
 /** Another competition, or the list: nothing of the last one shows. */

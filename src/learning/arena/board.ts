@@ -114,7 +114,7 @@ function standings(competition: Competition) {
     <h2>Students &amp; scores</h2>
     ${
       session.kind === 'debate'
-        ? html`<div class="ar-pair">
+        ? html`<div class="ar-totals">
             ${(['For', 'Against'] as const).map(
               (team) => html`<p class="well ar-total">
                 ${team} <b>${totalOf(players, team)}</b> <small>team points</small>

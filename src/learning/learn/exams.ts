@@ -8,7 +8,7 @@ import { uid } from '../../core/people/people'
 import { choice, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { answered, backward, begin, isDone, onward, type Run } from '../run'
-import { answers, bringUp, progress, type Question, resultOf, review } from './questions'
+import { answers, bringUp, progress, type Question, readFromTop, resultOf, review } from './questions'
 import { BOARDS, type Board, BUILT_IN, labelOf, type Subject, subjectsOf } from './subjects'
 
 export type { Board }
@@ -124,6 +124,7 @@ const STEPS: Record<string, (run: Run<PastQuestion>) => void> = {
   new() {
     pauseExams()
     renderPlace()
+    readFromTop()
   },
   previous: (run) => walk(backward(run)),
   next: (run) => walk(onward(run)),

@@ -57,7 +57,8 @@ test('a member finds an opportunity and keeps its link on this browser', async (
 test('a member writes a CV, which stays while they look elsewhere', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.goto('/#learn')
-  await tab(page, 'Write my CV')
+  await press(page, 'Make my CV')
+  await expect(page.getByRole('heading', { name: 'Make your experience count' })).toBeInViewport()
   await page.getByLabel('Your name').fill('Ada Obi')
   await tab(page, 'Opportunities')
   await tab(page, 'Write my CV')

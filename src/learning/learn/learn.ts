@@ -8,6 +8,7 @@ import { want } from '../opportunities/directory'
 import type { Wanted } from '../opportunities/rules'
 import { forgetCv } from './cv'
 import { examTaps, forgetExams } from './exams'
+import { readFromTop } from './questions'
 import { toggleSaved } from './saved'
 import { closeStudy, studyTaps } from './study'
 import { drawLearn, hasClassroom, isTab, learn, type Tab } from './view'
@@ -46,6 +47,7 @@ function openTab(name: string, control: HTMLElement): void {
   Object.assign(learn, { tab, said: '' })
   closeStudy()
   renderPlace()
+  readFromTop()
   if (tab === 'opportunities') readStaffEntries()
   // Without one the card says so.
   if (tab === 'classroom' && hasClassroom()) void carryOut('data-dc-open', control)

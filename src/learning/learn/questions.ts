@@ -62,5 +62,9 @@ export function bringUp(): void {
   scrollTo({ top: scrollY + card.getBoundingClientRect().top - 120, behavior: 'instant' })
 }
 
+/** Whoever tapped far below reads the new screen from its top. */
+export const readFromTop = () =>
+  document.querySelector('#learnView [role="tablist"]')?.scrollIntoView({ block: 'nearest' })
+
 export const progress = (run: Run<unknown>) =>
   isDone(run) ? nothing : `Question ${run.at + 1} of ${run.questions.length}`

@@ -6,7 +6,7 @@ import { outside } from '../outside'
 import { answered, backward, begin, isDone, onward, type Run } from '../run'
 import { COURSES, type Course } from './courses'
 import { type Board, drawExams, openBoard, pauseExams } from './exams'
-import { answers, bringUp, progress, resultOf, review } from './questions'
+import { answers, bringUp, progress, readFromTop, resultOf, review } from './questions'
 
 type Level = 'school' | 'gce' | 'entrance' | 'university'
 
@@ -31,6 +31,7 @@ function go(more: Partial<typeof study>): void {
   if (study.level === 'school') openBoard('jamb')
   if (study.board) openBoard(study.board)
   renderPlace()
+  readFromTop()
 }
 
 function walk(run: typeof study.run): void {
