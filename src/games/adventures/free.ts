@@ -12,9 +12,8 @@ export function freeScene(
   const held = new Set<{ dispose(): void }>(more)
   scene.traverse((object) => {
     if (object instanceof THREE.Light || object instanceof THREE.InstancedMesh) held.add(object)
-    const { geometry, material } = object as Partial<THREE.Mesh>
-    if (geometry) held.add(geometry)
-    for (const one of [material ?? []].flat()) held.add(one)
+    const { geometry, material, customDepthMaterial } = object as Partial<THREE.Mesh>
+    for (const one of [geometry, material, customDepthMaterial].flat()) if (one) held.add(one)
   })
   for (const one of [...held, scene.background]) {
     for (const part of Object.values(one ?? {})) if (part instanceof THREE.Texture) held.add(part)

@@ -1,9 +1,10 @@
 /**
  * Where tests run there is no graphics card. The page does all its work, and what the card would get is counted in
- * `window.card`: `calls` and `triangles` are those of the costliest picture.
+ * `window.card`: `times` holds the milliseconds that the page worked on each picture, `calls` and `triangles` are those of
+ * the costliest one.
  */
 export const countInsteadOfDrawing = `
-  window.card = { pictures: 0, calls: 0, triangles: 0 }
+  window.card = { times: [], calls: 0, triangles: 0 }
   let [calls, triangles] = [0, 0]
   const count = (mode, corners, times = 1) => {
     calls++
@@ -19,9 +20,10 @@ export const countInsteadOfDrawing = `
   window.requestAnimationFrame = (draw) =>
     next((time) => {
       calls = triangles = 0
+      const began = performance.now()
       draw(time)
       if (!calls) return
-      card.pictures++
+      card.times.push(performance.now() - began)
       card.calls = Math.max(card.calls, calls)
       card.triangles = Math.max(card.triangles, triangles)
     })`

@@ -2,6 +2,7 @@ import * as THREE from 'three'
 import { painted } from '../adventures/painted'
 import { cover, reshape, shapesIn, type Triple, tint, uneven } from '../adventures/shapes'
 import type { Site } from './land'
+import { cocoaTree } from './plants'
 import { signBoard } from './textures'
 
 /** What people have put up along the trail. Gives what moves in the wind. */
@@ -26,6 +27,7 @@ export function buildCamps(parent: THREE.Object3D, site: Site) {
     const x = (a + b) / 2
     box([0.85, 0.65, 0.65], crate, [x, y + 0.33, -2.5])
     for (const side of [-0.3, 0.3]) box([0.07, 0.68, 0.69], materials.wood, [x + side, y + 0.33, -2.5])
+    if (id % 2 === 0) ruin(parent, [b - 2, y, -3.5], site)
     if (id !== 0 && id !== Math.floor(trail.groundCount / 2)) continue
 
     const tent = pillar(0, 2.2, 2.8, materials.matt('#7c8064'), [x + 2, y + 1.4, -5.3], 4)
@@ -52,6 +54,22 @@ function hut(parent: THREE.Object3D, at: Triple, { materials, low }: Site) {
   home.box([0.58, 1.2, 0.06], materials.wood, [0, 0.55, 1.07])
   home.box([0.35, 0.38, 0.07], materials.navy, [0.7, 1.03, 0.85]).rotation.y = 0.65
   home.pillar(1.09, 1.09, 0.12, materials.cloth, [0, 1.25, 0], 20)
+}
+
+/** Two stones of a wall that somebody built long ago, one on the other. */
+function ruin(parent: THREE.Object3D, [x, y, z]: Triple, { materials, air }: Site) {
+  const { place } = shapesIn(parent)
+  const rock = new THREE.Color(air.rock).multiplyScalar(0.9)
+  const block = (size: Triple, at: THREE.Vector3) => {
+    const stone = new THREE.BoxGeometry(...size, 4, 4, 2)
+    reshape(stone, (corner) =>
+      corner.multiplyScalar(1 - 0.06 * Math.abs(uneven(3 * corner.x + at.x, 2 * corner.y))),
+    )
+    tint(stone, (colour, corner) => colour.copy(rock).multiplyScalar(0.95 + 0.12 * corner.y))
+    return place(cover(stone, 3, at), materials.rock, at.toArray())
+  }
+  block([1.5, 1.8, 0.45], new THREE.Vector3(x, y + 0.9, z)).rotation.z = 0.08
+  block([1.8, 0.35, 0.5], new THREE.Vector3(x + 0.2, y + 1.85, z)).rotation.z = -0.15
 }
 
 function sign(parent: THREE.Object3D, text: string, [x, y, z]: Triple, { materials }: Site) {
@@ -102,7 +120,8 @@ function welcomeHouse(parent: THREE.Object3D, at: Triple, { materials }: Site) {
 }
 
 /** What belongs to the weather and the hour of one kind of trail. */
-export function buildThemeProps(parent: THREE.Object3D, { trail, draw, materials, air, low }: Site) {
+export function buildThemeProps(parent: THREE.Object3D, site: Site) {
+  const { trail, draw, materials, air, low } = site
   const { theme, end, platforms, groundCount } = trail
   const { ball, pillar, box, group, place } = shapesIn(parent, { low })
   if (theme === 'moon') {
@@ -110,6 +129,12 @@ export function buildThemeProps(parent: THREE.Object3D, { trail, draw, materials
     for (let i = 0; i < 70; i++) {
       const at: Triple = [draw() * (end + 60) - 25, 9 + 15 * draw(), -35 - 15 * draw()]
       ball(0.045 + 0.04 * draw(), star, at).castShadow = false
+    }
+  }
+  if (theme === 'forest' || theme === 'mist') {
+    // Taller ones, whose feet stand among the treetops of the valley.
+    for (let x = 1; x < end; x += 7) {
+      cocoaTree(parent, [x, -2, -8 - 6 * draw()], 1.3 + 0.7 * draw(), site)
     }
   }
   if (theme === 'river') {

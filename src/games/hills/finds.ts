@@ -8,14 +8,14 @@ import type { Item } from './levels'
 /** What a runner finds and meets on the trail. */
 export function makeFinds(scene: THREE.Scene, site: Site) {
   const { trail, materials, low } = site
-  const { gold, ochre, coin, cream, black, red, matt } = materials
+  const { golden, ochre, coin, cream, black, red, matt } = materials
 
   const pod = new THREE.SphereGeometry(0.19, 16, 8)
   reshape(pod, (corner) => {
     const rib = 0.92 + 0.08 * Math.cos(8 * Math.atan2(corner.z, corner.x))
     corner.set(corner.x * rib, corner.y * 1.7, corner.z * rib)
   })
-  const pods = crowd(scene, pod, gold, trail.pods.length)
+  const pods = crowd(scene, pod, golden, trail.pods.length)
   const coins = crowd(scene, coinShape(site), coin, trail.coins.length)
 
   const [cap, sprite] = [matt('#db2838', 0.4), matt('#bb1425', 0.38)]
@@ -95,6 +95,8 @@ function coinShape({ materials }: Site): THREE.BufferGeometry {
 function crowd(scene: THREE.Scene, shape: THREE.BufferGeometry, material: THREE.Material, most: number) {
   const mesh = new THREE.InstancedMesh(shape, material, most)
   mesh.castShadow = true
+  // Shared with single shapes, the shadows' material would change its program several times a picture.
+  mesh.customDepthMaterial = new THREE.MeshDepthMaterial()
   // Its places change with every picture.
   mesh.frustumCulled = false
   scene.add(mesh)

@@ -205,7 +205,7 @@ function buildValley(parent: THREE.Object3D, site: Site) {
       const wide = size * (0.8 + 0.5 * draw())
       const sunk = z > 0 ? 1.4 : 0
       const at: Triple = [x, VALLEY - sunk + 0.3 * size * draw(), z - 3 * draw()]
-      treetop(parent, at, [wide, wide * (0.75 + 0.35 * draw()), wide], site).receiveShadow = z > -20
+      treetop(parent, at, [wide, wide * (0.75 + 0.35 * draw()), wide], site)
     }
   }
   if (isRiver) return

@@ -22,6 +22,7 @@ export function makeMaterials(draw: Random) {
   const woven = painted(256, 256, cloth)
   const matt = (color: string, roughness = 0.8, more: THREE.MeshStandardMaterialParameters = {}) =>
     new THREE.MeshStandardMaterial({ color, roughness, ...more })
+  const gold = () => matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.35 })
   const tinted = (map: THREE.Texture, bumpScale: number) =>
     matt('#ffffff', 0.97, { map, bumpMap: map, bumpScale, vertexColors: true })
   const cards = (map: THREE.Texture) =>
@@ -53,7 +54,9 @@ export function makeMaterials(draw: Random) {
       emissiveIntensity: 0.22,
       side: THREE.DoubleSide,
     }),
-    gold: matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.35 }),
+    gold: gold(),
+    /** The same for what is drawn many at once: the card needs another program for that, and changing it takes time. */
+    golden: gold(),
     coin: matt('#ffffff', 0.25, {
       metalness: 0.45,
       emissive: '#b8730f',

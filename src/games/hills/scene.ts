@@ -1,5 +1,6 @@
 import * as THREE from 'three'
 import { seeded } from '../../lib/random'
+import { expose } from '../../ui/expose'
 import { prefersStill } from '../../ui/motion'
 import { freeScene } from '../adventures/free'
 import { joinShapes } from '../adventures/join'
@@ -26,6 +27,7 @@ export type Scene = ReturnType<typeof create>
 
 /** The trail of a run in 3D. It only shows the run and never changes it. */
 export const TavroHills3D = { create }
+expose('TavroHills3D', TavroHills3D)
 
 function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: view }: Options) {
   const trail = TavroHillsEngine.level(run.level)
@@ -38,6 +40,7 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
   const renderer = new THREE.WebGLRenderer({ canvas, antialias: true, powerPreference: 'high-performance' })
   renderer.setPixelRatio(Math.min(devicePixelRatio || 1, low ? 1.25 : 1.75))
   renderer.shadowMap.enabled = true
+  renderer.shadowMap.autoUpdate = !low
   renderer.toneMapping = THREE.ACESFilmicToneMapping
   renderer.toneMappingExposure = isMoon ? 1.08 : 0.98
 
@@ -60,12 +63,13 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
   const runner = makeRunner(scene, run, hero, site)
   const finds = makeFinds(scene, site)
   const weather = makeWeather(scene, moving, site, still)
-  const sparks = makeSparks(scene, run, materials.gold, draw)
+  const sparks = makeSparks(scene, run, materials.golden, draw)
 
   let [width, height] = [1, 1]
   let lookX = run.x
   let seen = { health: run.health, ground: run.ground }
   let impact = 0
+  let hasShadows = false
 
   const handle = {
     /** Shows the run as it is now; `dt` seconds have gone by since the last picture. */
@@ -77,6 +81,9 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
       weather.move(run)
       banner.material = run.checkpoint ? materials.reached : materials.gold
       follow(run, dt)
+      // Every second picture's shadows do where the phone has little to spare, but for a still picture.
+      hasShadows = dt > 0 && !hasShadows
+      renderer.shadowMap.needsUpdate = hasShadows || dt === 0
       renderer.render(scene, camera)
     },
 
@@ -143,4 +150,10 @@ function lightUp(scene: THREE.Scene, colour: string, isMoon: boolean, low: boole
   Object.assign(shadow, { bias: -0.00035, normalBias: 0.018 })
   scene.add(sky, rim, sun, sun.target)
   return sun
+}
+
+declare global {
+  interface Window {
+    TavroHills3D?: typeof TavroHills3D
+  }
 }
