@@ -45,6 +45,7 @@ export async function measureHills(): Promise<Figure[]> {
     await line.send('Performance.enable', { timeDomain: 'threadTicks' })
     const here = await page.evaluate(() => performance.now())
     await page.locator('[data-game="hills"]').tap()
+    await openTrails(page)
     await page.locator('#ahaStage').selectOption('9')
     await start(page)
     const weight = await page.evaluate(
@@ -102,8 +103,10 @@ async function start(page: Page): Promise<void> {
 /** Leaves at the very start, so that the next run begins there too. */
 async function leave(page: Page): Promise<void> {
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-aha="exit"]')!.click())
-  await page.waitForSelector('[data-aha="play"]')
+  await openTrails(page)
 }
+
+const openTrails = (page: Page) => page.getByRole('button', { name: 'Earlier trail game ↗' }).tap()
 
 async function heap(line: CDPSession): Promise<number> {
   for (let i = 0; i < 3; i++) await line.send('HeapProfiler.collectGarbage')
