@@ -15,6 +15,8 @@ export const begin = <Question, Answer = number>(questions: readonly Question[])
 })
 
 export const isDone = ({ questions, at }: Run<unknown, unknown>) => at >= questions.length
+/** There is something to lose. */
+export const isUnderWay = (run: Run<unknown, unknown>) => run.answers.length > 0 && !isDone(run)
 export const isAnswered = ({ answers, at }: Run<unknown, unknown>) => at < answers.length
 
 /** An answer may be changed until the next question, and after a step back. */

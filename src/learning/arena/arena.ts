@@ -5,6 +5,7 @@ import { SECOND } from '../../lib/time'
 import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
+import { isUnderWay } from '../run'
 import { openCreate } from './create'
 import { askQuestion, nextWord, openPractice, startPractice } from './practice'
 import { act, arena, change, forget, look, score, wanted } from './record'
@@ -22,7 +23,10 @@ const TavroArena = { sync: renderPlace }
 expose('TavroArena', TavroArena)
 
 /** Results stay as they are. */
-const isOver = () => ['finished', 'cancelled'].includes(arena.competition?.session.status ?? '')
+const isOver = () => {
+  const session = arena.competition?.session
+  return session?.id === state.open && ['finished', 'cancelled'].includes(session.status)
+}
 poll(() => !isOver() && look(), LOOK_EVERY)
 poll(() => state.view === 'arena' && arena.competition?.session.deadline && renderPlace(), SECOND)
 
@@ -30,6 +34,11 @@ poll(() => state.view === 'arena' && arena.competition?.session.deadline && rend
 function open(id: string | null): void {
   Object.assign(arena, { competition: null, mark: '', said: '', fault: '' })
   go('arena', id)
+}
+
+function toList(): void {
+  arena.page = 'competitions'
+  open(null)
 }
 
 const SCREENS: Record<string, () => void> = {
@@ -79,10 +88,7 @@ function speak(): void {
 const ACTIONS: Record<string, () => unknown> = {
   signin: () => window.TavroCommunity.signIn(),
   create: openCreate,
-  back() {
-    arena.page = 'competitions'
-    open(null)
-  },
+  back: toList,
   refresh: look,
   share,
   speak,
@@ -98,6 +104,13 @@ export default {
   draw: { arena: drawArena },
   enter: { arena: look },
   refresh: look,
+  back() {
+    if (state.open) toList()
+    else if (arena.page === 'start') return false
+    else change({ page: 'start' })
+    return true
+  },
+  busy: () => arena.practice !== null && isUnderWay(arena.practice),
   signedOut: forget,
   taps: {
     'data-student': show,

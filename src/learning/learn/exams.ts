@@ -7,7 +7,7 @@ import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { choice, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
-import { answered, backward, begin, isDone, onward, type Run } from '../run'
+import { answered, backward, begin, isDone, isUnderWay, onward, type Run } from '../run'
 import { answers, bringUp, progress, type Question, readFromTop, resultOf, review } from './questions'
 import { BOARDS, type Board, BUILT_IN, labelOf, type Subject, subjectsOf } from './subjects'
 
@@ -62,15 +62,9 @@ function choose(exam: Board): void {
 
 // ---- Asking
 
+const NOT_CONNECTED = 'Exam practice is being connected. Please try again later.'
 const ask = <Answer extends object>(body: object) =>
-  askServer<Answer>(
-    'tavro-exam-practice',
-    body,
-    'Exam practice is being connected. Please try again later.',
-    {
-      repeats: 'action' in body,
-    },
-  )
+  askServer<Answer>('tavro-exam-practice', body, NOT_CONNECTED, { repeats: 'action' in body })
 
 async function readCatalogue(): Promise<void> {
   if (!isConnected() || exams.catalogue === 'loading' || exams.catalogue === 'ready') return
@@ -120,12 +114,23 @@ function walk(run: Run<PastQuestion>): void {
   bringUp()
 }
 
+function leave(): void {
+  pauseExams()
+  renderPlace()
+  readFromTop()
+}
+
+/** One question back, or out of the set. Says whether there was one. */
+export function backInExams(): boolean {
+  const { run } = exams
+  if (run) run.at > 0 && !isDone(run) ? walk(backward(run)) : leave()
+  return run !== null
+}
+
+export const isAtExam = () => exams.run !== null && isUnderWay(exams.run)
+
 const STEPS: Record<string, (run: Run<PastQuestion>) => void> = {
-  new() {
-    pauseExams()
-    renderPlace()
-    readFromTop()
-  },
+  new: leave,
   previous: (run) => walk(backward(run)),
   next: (run) => walk(onward(run)),
 }
@@ -145,8 +150,11 @@ export const examTaps: Feature['taps'] = {
 
 // ---- Screens
 
-export const drawExams = () =>
-  exams.run ? (isDone(exams.run) ? result(exams.run) : question(exams.run)) : form()
+export function drawExams() {
+  const { run } = exams
+  if (!run) return form()
+  return isDone(run) ? result(run) : question(run)
+}
 
 function form() {
   const { catalogue, loading, said, subjects } = exams

@@ -103,6 +103,11 @@ test('a member practises past questions to the end', async ({ town, memberPage, 
   await expectAccessible(page, '#learnView')
   const next = page.getByRole('button', { name: 'Next question' })
   await expect(next).toBeDisabled()
+  // The device's Back leads one step back, not out of Learn.
+  await page.getByRole('button', { name: 'The green ones' }).click()
+  await next.click()
+  await page.evaluate(() => window.tavroBack())
+  await expect(page.getByText('Question 1 of 3')).toBeVisible()
   for (const answer of ['The red ones', 'necessary']) {
     await page.getByRole('button', { name: answer }).click()
     await next.click()

@@ -10,7 +10,7 @@ import { forgetCv } from './cv'
 import { examTaps, forgetExams } from './exams'
 import { readFromTop } from './questions'
 import { toggleSaved } from './saved'
-import { closeStudy, studyTaps } from './study'
+import { backInStudy, closeStudy, isPractising, studyTaps } from './study'
 import { drawLearn, hasClassroom, isTab, learn, type Tab } from './view'
 import './learn.css'
 
@@ -34,6 +34,12 @@ export default {
     'data-opp-scope': (region) => want({ region: region as Wanted['region'] }),
     'data-opp-category': (section) => want({ section }),
   },
+  back() {
+    if (learn.tab === 'start') return false
+    if (learn.tab !== 'practice' || !backInStudy()) show('start')
+    return true
+  },
+  busy: isPractising,
   signedOut() {
     learn.said = ''
     closeStudy()
@@ -43,14 +49,18 @@ export default {
 } satisfies Feature
 
 function openTab(name: string, control: HTMLElement): void {
-  const tab: Tab = isTab(name) ? name : 'start'
+  const tab = isTab(name) ? name : 'start'
+  show(tab)
+  if (tab === 'opportunities') readStaffEntries()
+  // Without one the card says so.
+  if (tab === 'classroom' && hasClassroom()) void carryOut('data-dc-open', control)
+}
+
+function show(tab: Tab): void {
   Object.assign(learn, { tab, said: '' })
   closeStudy()
   renderPlace()
   readFromTop()
-  if (tab === 'opportunities') readStaffEntries()
-  // Without one the card says so.
-  if (tab === 'classroom' && hasClassroom()) void carryOut('data-dc-open', control)
 }
 
 /** Without a line the directory shows its own entries. */

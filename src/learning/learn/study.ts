@@ -3,9 +3,9 @@ import type { Feature } from '../../core/features/feature'
 import { renderPlace } from '../../core/page/frame'
 import { requireProfile } from '../../core/people/rights'
 import { outside } from '../outside'
-import { answered, backward, begin, isDone, onward, type Run } from '../run'
+import { answered, backward, begin, isDone, isUnderWay, onward, type Run } from '../run'
 import { COURSES, type Course } from './courses'
-import { type Board, drawExams, openBoard, pauseExams } from './exams'
+import { type Board, backInExams, drawExams, isAtExam, openBoard, pauseExams } from './exams'
 import { answers, bringUp, progress, readFromTop, resultOf, review } from './questions'
 
 type Level = 'school' | 'gce' | 'entrance' | 'university'
@@ -54,6 +54,18 @@ function answer(place: string): void {
   study.run = answered(study.run, Number(place))
   renderPlace()
 }
+
+/** One question back, or one screen. Says whether there was one. */
+export function backInStudy(): boolean {
+  const { course, run, board, level } = study
+  if (course) run.at > 0 && !isDone(run) ? walk(backward(run)) : go({})
+  else if (backInExams()) return true
+  else if (board || level) go({ level: board ? level : null })
+  else return false
+  return true
+}
+
+export const isPractising = () => isAtExam() || (study.course !== null && isUnderWay(study.run))
 
 export const studyTaps: Feature['taps'] = {
   'data-study-home': () => go({ level: null }),
