@@ -16,8 +16,9 @@ test('one thing is heard at a time: another player and a ringing phone silence a
   await page.goto('/')
   const clip = page.locator('.clip video')
   await clip.scrollIntoViewIfNeeded()
-  const isPaused = () => clip.evaluate((video: HTMLVideoElement) => video.paused)
-  await expect.poll(isPaused).toBe(false)
+  const plays = () => clip.evaluate((video: HTMLVideoElement) => !video.paused)
+  const isHeard = () => clip.evaluate((video: HTMLVideoElement) => !video.paused && !video.muted)
+  await expect.poll(plays).toBe(true)
 
   const song = () =>
     page.evaluate(() => {
@@ -29,15 +30,15 @@ test('one thing is heard at a time: another player and a ringing phone silence a
       return player.play()
     })
   await song()
-  expect(await isPaused()).toBe(false)
+  expect(await plays()).toBe(true)
   await page.getByRole('button', { name: 'Turn sound on' }).click()
   await expect
     .poll(() => page.locator('audio').evaluate((player: HTMLAudioElement) => player.paused))
     .toBe(true)
-  expect(await isPaused()).toBe(false)
+  expect(await isHeard()).toBe(true)
 
   const chat = await befriend(town, ada, bola)
   await ask(town, ada, 'tav_call_start($1)', chat)
   await expect(page.getByRole('alertdialog')).toContainText('Incoming call')
-  await expect.poll(isPaused).toBe(true)
+  await expect.poll(isHeard).toBe(false)
 })

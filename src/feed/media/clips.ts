@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { isTalking } from '../../ui/playing'
 
 /**
  * A clip among posts: silent, in a loop, and not fetched before it is near the screen. It opens on a frame a little
@@ -62,7 +63,11 @@ function comesInSight(sightings: IntersectionObserverEntry[]): void {
   for (const { target, intersectionRatio } of sightings) {
     const clip = target as Clip
     if (intersectionRatio < 0.6) clip.pause()
-    else if (!document.hidden && !stopped.has(clip)) play(clip)
+    else if (!document.hidden && !stopped.has(clip)) {
+      // Nobody has asked for its sound beside a call.
+      if (isTalking()) setSound(clip, false)
+      play(clip)
+    }
   }
 }
 
