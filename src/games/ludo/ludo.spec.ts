@@ -63,10 +63,10 @@ test('two members play online until one is home, and nobody else gets in', async
   await stranger.getByRole('button', { name: 'Join room' }).click()
   await expect(stranger.locator('.tl-note')).toHaveText('This game has already started.')
 
-  // Both have come a long way: a few turns are left to play.
+  // The database is put back to an earlier version of the game, in which a few turns are left to play.
   await town.sql(
     `update app.game_rooms set state = jsonb_set(jsonb_set(state, '{players,0,tokens}', '[56, 56, 54, 49]'),
-       '{players,1,tokens}', '[56, 56, 54, 49]') || jsonb_build_object('version', version + 1) where code = $1`,
+       '{players,1,tokens}', '[56, 56, 54, 49]') || jsonb_build_object('version', version - 1) where code = $1`,
     [code],
   )
   for (let ended = false, turn = 0; !ended; turn++) ended = await playTurn(pages[turn % 2]!)
