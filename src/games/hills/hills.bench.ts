@@ -48,6 +48,8 @@ export async function measureHills(): Promise<Figure[]> {
     await openTrails(page)
     await page.locator('#ahaStage').selectOption('9')
     await start(page)
+    // The sky comes after the hills.
+    await page.waitForTimeout(2000)
     const weight = await page.evaluate(
       (here) =>
         performance

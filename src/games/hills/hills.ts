@@ -9,7 +9,7 @@ import { TavroHillsAudio } from '../adventures/audio'
 import { HIDDEN, onInterruption } from '../adventures/interruptions'
 import { type Quality, takeStage } from '../adventures/stage'
 import { memberId, TavroGameAccess } from '../shared/access'
-import { onShown } from '../shared/section'
+import { bringUpGame, onShown } from '../shared/section'
 import * as cards from './cards'
 import { makeControls } from './controls'
 import { type Event as Happening, type SavedRun, TavroHillsEngine } from './engine'
@@ -58,6 +58,7 @@ function render() {
     window.TavroExpedition.menu(place, () => {
       isMenuWanted = true
       render()
+      bringUpGame(place)
     })
     return
   }

@@ -254,11 +254,12 @@ function buildDome(
   const seed = 20 * draw()
   const dome = new THREE.SphereGeometry(1, Math.round(around), Math.round(up), 0, 2 * Math.PI, 0, Math.PI / 2)
   reshape(dome, (corner) => {
-    const { x, y, z } = corner
-    // Fuller than a ball: the sides stand almost upright.
-    const full = 1 + 0.22 * (1 - y) * y * 4 * 0.5
-    const swell = full * (1 + 0.07 * Math.sin(8 * x + 5 * z + seed) + 0.05 * Math.cos(5 * z + 7 * y + seed))
-    corner.set(x * swell, y * (1 + 0.05 * Math.sin(6 * x + seed)), z * swell)
+    const { x, z } = corner
+    // Fuller than a ball: flat on top, and the sides stand almost upright.
+    const out = Math.min(1, Math.hypot(x, z))
+    const up = (1 - out ** 2.7) ** (1 / 2.2)
+    const swell = 1 + 0.07 * Math.sin(5 * x + 4 * z + seed) + 0.04 * Math.cos(5 * z + 7 * up + seed)
+    corner.set(x * swell, up * (1 + 0.05 * Math.sin(4 * x + seed)), z * swell)
   })
   const rock = new THREE.Color(air.rock)
   tint(dome, (colour, { x, y, z }) => {

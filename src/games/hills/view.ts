@@ -35,9 +35,9 @@ export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
       <p>An expedition through the hills. Cross wild terrain, discover new trails and find your way home.</p>
       <p class="soft-sky">CINEMATIC ADVENTURE · 10 STAGES · TOUCH &amp; KEYBOARD</p>
     </header>
+    ${chooseTrail(now)} ${aboutTrail(now.trail)} ${now.asking ? replace(now) : start(now)}
     <div class="aha-choices">
       ${choice('ahaHero', 'Choose your runner', now.hero, { Akin: 'Akin', Tola: 'Tola' })}
-      ${chooseTrail(now)}
       ${choice('ahaQuality', 'Graphics', now.quality, {
         auto: 'Auto · recommended',
         balanced: 'Balanced · faster',
@@ -48,8 +48,6 @@ export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
         classic: 'Classic · wider view',
       })}
     </div>
-    ${aboutTrail(now.trail)}
-    ${now.asking ? replace(now) : start(now)}
     <p class="soft">
       Sign in to play. Collect cocoa pods for game points. No fees, cash prizes or monthly-prize points. Progress saves at
       safe checkpoints on this browser.
