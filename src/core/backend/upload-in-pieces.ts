@@ -70,7 +70,7 @@ export function uploadInPieces(
     const tus = await import('tus-js-client').catch(() => {
       throw new Failure('The upload tool could not load. Refresh this page and try again.')
     })
-    if (!owner || !(await tokenOf(owner).catch(() => null))) {
+    if (!owner || savedSession()?.user.id !== owner) {
       throw new Refusal('Please sign in again before uploading.')
     }
     const endpoint = `${destination()}/storage/v1/upload/resumable`

@@ -50,7 +50,8 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
           </div>`
         : nothing
     }
-    ${studio.film && step !== 'pick' ? nothing : trouble(problem)} ${body()}`
+    ${studio.film && step !== 'pick' ? nothing : trouble(problem)} ${body()}
+    ${studio.isReading ? html`<p class="loading" role="status">Reading your video…</p>` : nothing}`
 }
 
 /** Where the member has just tapped. */
@@ -67,7 +68,6 @@ const pick = ({ isReading, film }: Studio, { canFilm }: Camera, act: StudioAct) 
     ${icon('video')}Select video<input id="vtuFile" class="sr" type="file" accept="video/*" ?disabled=${isReading} @change=${act.choose} />
   </label>
   <small>MP4, WebM or another supported video</small>
-  ${isReading ? html`<p class="loading" role="status">Reading your video…</p>` : nothing}
   ${canFilm ? html`<button class="btn" type="button" data-record @click=${act.openCamera}>Record with camera</button>` : nothing}
   ${film ? html`<button class="btn plain" type="button" @click=${() => act.go('details')}>Go on with “${film.name}”</button>` : nothing}
   <small>Only upload videos you have permission to share.</small>`

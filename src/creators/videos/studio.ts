@@ -158,7 +158,7 @@ function putPicture(film: Film, picture: Picture): void {
 
 const camera = makeCamera({
   changed: () => dialog && change({}),
-  inSight: () => dialog !== null && studio.step !== 'details',
+  inSight: () => dialog !== null && studio.step === 'record',
   keep: takeFilm,
   failed(what) {
     const refused = 'Camera permission was not available. You can select a video instead.'
