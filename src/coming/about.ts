@@ -16,13 +16,9 @@ export default {
       ],
     },
   },
-  entries: {
-    dj: { who: 'moderators', menu: [70, 'Tavro DJ Booth'] },
-  },
   owner: {
     'music-upload': ['media', 10, '♫ Upload song', 'viveverove', 'TavroArtists.openUpload'],
     viveverove: ['media', 20, 'Music library'],
     'artist-review': ['media', 30, 'Review artists', 'viveverove', 'TavroArtists.openReviews'],
-    dj: ['community', 30, 'DJ Booth', '', 'TavroDJs.open'],
   },
 } satisfies About

@@ -1,6 +1,6 @@
 import { call, Refusal } from '../../core/backend/call'
-import { config } from '../../core/backend/config'
 import type { Database } from '../../core/backend/database.types'
+import { sayLast } from '../../core/backend/say-last'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import type { Pass } from '../../ui/room/room'
@@ -44,20 +44,7 @@ export async function endForAll(id: string): Promise<void> {
 }
 
 /** The same two as the last words of a page that closes. */
-export function lastWords(id: string, isCaller: boolean): void {
-  const token = state.session?.access_token
-  if (!token) return
-  const [name, action] = isCaller ? ['tav_call_action', 'end'] : ['tav_call_group_action', 'leave']
-  const headers = {
-    apikey: config().supabaseAnonKey!,
-    authorization: `Bearer ${token}`,
-    'content-type': 'application/json',
-  }
-  const body = JSON.stringify({ p_call: id, p_action: action })
-  void fetch(`${config().supabaseUrl}/rest/v1/rpc/${name}`, {
-    method: 'POST',
-    keepalive: true,
-    headers,
-    body,
-  }).catch(() => {})
-}
+export const lastWords = (id: string, isCaller: boolean) =>
+  isCaller
+    ? sayLast('tav_call_action', { p_call: id, p_action: 'end' })
+    : sayLast('tav_call_group_action', { p_call: id, p_action: 'leave' })

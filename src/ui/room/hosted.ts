@@ -9,7 +9,7 @@ import {
 } from 'livekit-client'
 import { Published } from './hosted-own'
 import type { End, Hearer, Line, OthersTrack, Pass } from './room'
-import type { Source } from './tracks'
+import { MUSIC_WAITS, type Source } from './tracks'
 
 /** Sources by the numbers that the service gives them in rights. */
 const SOURCES: (Source | undefined)[] = [
@@ -98,7 +98,9 @@ export async function connect({ url, token }: Pass, hearer: Hearer): Promise<Lin
     .on(RoomEvent.ParticipantConnected, tellPeople)
     // Told of everybody before a new connection begins, and only then that it does.
     .on(RoomEvent.ParticipantDisconnected, () => queueMicrotask(tellPeople))
-    .on(RoomEvent.TrackSubscribed, (_, publication, { identity }) => {
+    .on(RoomEvent.TrackSubscribed, (media, publication, { identity }) => {
+      // Music alone is sent without pauses.
+      if (publication.trackInfo?.disableDtx) media.setPlayoutDelay(MUSIC_WAITS)
       const track = new HostedTrack(publication)
       tracks.set(publication, track)
       hearer.came(track, identity)

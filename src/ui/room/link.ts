@@ -1,6 +1,6 @@
 import type { Incoming, Own } from './direct'
 import type { Signal } from './direct-words'
-import { isSound } from './tracks'
+import { isSound, MUSIC_WAITS } from './tracks'
 
 /** What is not agreed on after so many milliseconds begins anew; each next try gets twice as long. */
 const PATIENCE = 20_000
@@ -194,6 +194,7 @@ export class Link {
     for (const [id, { receiver, currentDirection }] of this.lines) {
       const track = this.ends.theirs.get(id)
       if (currentDirection !== 'recvonly' || !track || track.media === receiver.track) continue
+      if (track.music) receiver.jitterBufferTarget = MUSIC_WAITS * 1000
       track.carry(receiver.track)
       this.ends.came(id)
     }

@@ -6,6 +6,9 @@ export type Source = 'microphone' | 'camera' | 'screen_share' | 'screen_share_au
 
 export const isSound = (source: Source) => source === 'microphone' || source === 'screen_share_audio'
 
+/** Seconds by which music is heard later, so that what got lost on the way can come again. Voices never wait. */
+export const MUSIC_WAITS = 0.3
+
 /** What stands by a picture that is paused. */
 export const WEAK_LINE = 'Your connection is weak. The picture comes back when it can.'
 

@@ -1,0 +1,75 @@
+import { askServer } from '../../core/backend/ask-server'
+import { call } from '../../core/backend/call'
+import { rowOf, storeBy } from '../../core/backend/store-row'
+import { state } from '../../core/state'
+import type { Pass } from '../../ui/room/room'
+import type { Show } from './rules'
+
+export const readShows = () =>
+  call<Show[]>('tav_dj_list', {}, 'DJ shows could not load. Please try again shortly.')
+
+export interface Request {
+  djName: string
+  phone: string
+  email: string
+  title: string
+  description: string
+  rights: boolean
+}
+
+export const requestShow = async (
+  id: string,
+  { djName, phone, email, title, description, rights }: Request,
+) => {
+  const values = {
+    p_title: title,
+    p_description: description,
+    p_rights: rights,
+    p_name: djName,
+    p_phone: phone,
+  }
+  const sent = () => state.sb!.rpc('tav_dj_request_simple', { ...values, p_email: email, p_id: id })
+  rowOf(await storeBy(id, sent), 'Your request was not sent. Please try again.')
+}
+
+type Action = 'approve' | 'decline' | 'start' | 'heartbeat' | 'record-on' | 'record-off' | 'end'
+export const act = (show: string, action: Action) =>
+  call('tav_dj_action', { p_show: show, p_action: action }, 'Could not complete this action.')
+
+/** Lets the member into the room of a show. */
+export const passTo = (show: string) =>
+  askServer<Pass>(
+    'tavro-dj',
+    { action: 'join', show },
+    'DJ streaming could not connect. Check your approval and try again.',
+    { repeats: true },
+  )
+
+/** The DJ ends the show for everybody, also when the room does not answer. */
+export const endForAll = (show: string) =>
+  askServer('tavro-dj', { action: 'end', show }, 'The show did not end.').catch(() => act(show, 'end'))
+
+export const sayListening = (show: string) => call('tav_dj_join', { p_show: show })
+export const sayGone = (show: string) => call('tav_dj_leave', { p_show: show })
+
+export interface Message {
+  id: number
+  name: string
+  body: string
+}
+
+export interface Status {
+  status: string
+  host_name: string
+  listeners: number
+  recording: boolean
+  /** Newest first. */
+  comments: Message[]
+}
+
+/** How the show stands, and what was written after the message that the page has last. */
+export const statusOf = (show: string, after = 0) =>
+  call<Status>('tav_dj_status', { p_show: show, p_after: after }, 'Checking the connection…')
+
+export const write = (show: string, body: string) =>
+  call('tav_dj_comment', { p_show: show, p_body: body }, 'Your message was not sent. Please try again.')

@@ -1,0 +1,131 @@
+import type { Page } from '@playwright/test'
+import { shot } from '../../../tests/support/shot.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+declare global {
+  interface Window {
+    lines: RTCPeerConnection[]
+  }
+}
+
+/** Ten seconds of a tone in the left ear alone. */
+function toneAtTheLeft(): Buffer {
+  const [rate, seconds] = [8000, 10]
+  const file = Buffer.alloc(44 + rate * seconds * 4)
+  file.write('RIFF')
+  file.writeUInt32LE(file.length - 8, 4)
+  file.write('WAVEfmt ', 8)
+  for (const [at, value] of [16, 0x20001, rate, rate * 4, 0x100004].entries())
+    file.writeUInt32LE(value, 16 + at * 4)
+  file.write('data', 36)
+  file.writeUInt32LE(rate * seconds * 4, 40)
+  for (let n = 0; n < rate * seconds; n++)
+    file.writeInt16LE(Math.sin((n / rate) * 440 * 2 * Math.PI) * 20_000, 44 + n * 4)
+  return file
+}
+
+/** How loud the music is that comes in from the room, by ear. */
+const earsOf = (page: Page) =>
+  page.evaluate(async () => {
+    const [track] = window.lines.flatMap((line) => line.getReceivers().map((receiver) => receiver.track))
+    if (!track) return [0, 0]
+    const sound = new AudioContext()
+    const ears = new ChannelSplitterNode(sound)
+    sound.createMediaStreamSource(new MediaStream([track])).connect(ears)
+    const meters = [0, 1].map((ear) => {
+      const meter = new AnalyserNode(sound)
+      ears.connect(meter, ear)
+      return meter
+    })
+    await new Promise((done) => setTimeout(done, 700))
+    const loudest = meters.map((meter) => {
+      const samples = new Float32Array(meter.fftSize)
+      meter.getFloatTimeDomainData(samples)
+      return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    })
+    await sound.close()
+    return loudest
+  })
+
+const openBooth = async (page: Page) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('navigation', { name: 'All categories' }).getByText('Tavro DJ Booth').click()
+  return page.getByRole('dialog', { name: 'Tavro DJ Booth' })
+}
+
+test('a show: asked for, approved, heard in stereo, talked about, recorded and ended', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, owner, bola] = [
+    await town.member({ moderator: true, firstName: 'Ada' }),
+    await town.member({ owner: true }),
+    await town.member({ moderator: true, firstName: 'Bola' }),
+  ]
+  const dj = await memberPage(ada)
+  const booth = await openBooth(dj)
+  await expect(booth.getByText('No shows here yet')).toBeVisible()
+  await shot(dj, 'dj-empty')
+  await booth.getByRole('button', { name: 'Host a show' }).click()
+  await booth.getByLabel('DJ name').fill('DJ Cocoa')
+  await booth.getByLabel('Phone or WhatsApp').fill('+234 803 000 0000')
+  await booth.getByLabel('Show name').fill('Friday Cocoa Groove')
+  await booth.getByLabel('I own or have permission').check()
+  await shot(dj, 'dj-request')
+  await booth.getByRole('button', { name: 'Send show request' }).click()
+  await expect(booth.getByText('Show request sent.')).toBeVisible()
+
+  const office = await memberPage(owner)
+  const desk = await openBooth(office)
+  await expect(desk.getByText('Phone / WhatsApp: +234 803 000 0000')).toBeVisible()
+  await shot(office, 'dj-approve')
+  await desk.getByRole('button', { name: 'Approve show' }).click()
+  await expect(desk.getByText('No shows here yet')).toBeVisible()
+
+  await booth.getByRole('button', { name: 'Refresh' }).click()
+  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  await expect(booth.getByText('You are live.')).toBeVisible()
+  await shot(dj, 'dj-desk')
+
+  const listener = await memberPage(bola)
+  await listener.addInitScript(() => {
+    window.lines = []
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(options?: RTCConfiguration) {
+        super(options)
+        window.lines.push(this)
+      }
+    }
+  })
+  const seat = await openBooth(listener)
+  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  await expect(seat.getByText('DJ Cocoa · 1 listening')).toBeVisible()
+  await expect(booth.getByText('DJ Cocoa · 1 listening')).toBeVisible()
+
+  await booth.locator('[data-dj-file="0"]').setInputFiles({
+    name: 'Left.wav',
+    mimeType: 'audio/wav',
+    buffer: toneAtTheLeft(),
+  })
+  await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
+  await expect(booth.getByText('● Audio is leaving your sound desk')).toBeVisible()
+  await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
+  const [left, right] = await earsOf(listener)
+  expect(right! / left!).toBeLessThan(0.1)
+  await shot(listener, 'dj-listen')
+
+  await booth.getByRole('button', { name: '◉ Record show' }).click()
+  await expect(seat.getByText('This show is being recorded')).toBeVisible()
+  await seat.getByText('💬 Show chat').click()
+  await seat.getByLabel('Message the show').fill('Sweet one!')
+  await seat.getByRole('button', { name: 'Send', exact: true }).click()
+  await booth.getByText('💬 Show chat').click()
+  await expect(booth.locator('#djComments')).toContainText('Sweet one!')
+
+  await seat.getByRole('button', { name: 'Minimise' }).click()
+  await listener.getByRole('button', { name: 'DJ Booth · Friday Cocoa Groove · Open' }).click()
+  await booth.getByRole('button', { name: 'End show' }).click()
+  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+  await expect(dj.getByText('Recording ready')).toBeVisible()
+})

@@ -1,0 +1,228 @@
+import type { Feature } from '../../core/features/feature'
+import { uid } from '../../core/people/people'
+import { isOne, whenMeKnown } from '../../core/people/rights'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { during } from '../../ui/during'
+import { expose } from '../../ui/expose'
+import { latestAnswer } from '../../ui/latest'
+import { toast } from '../../ui/toast'
+import { act, readShows, requestShow, write } from './data'
+import { drawDock } from './dock'
+import { message, request } from './forms'
+import { listed, type Show, type Tab } from './rules'
+import { showScreen } from './show-view'
+import { backButton, boothView } from './view'
+import { enableSound, join, leave, now, toggleRecording, type Visit } from './visit'
+import '../sound-room.css'
+import './dj.css'
+
+// The DJ Booth: moderators play to each other live. It opens over the place where the member is, and a show goes on behind
+// its dock while the booth is closed.
+
+let booth: Dialog | null = null
+let tab: Tab = 'live'
+let shows: Show[] | null = null
+/** What happened last, in words. */
+let line = ''
+/** One thing at a time: a second tap is dropped. */
+let isWorking = false
+
+export const TavroDJs = {
+  /** Without a word to the caller: failures are told in the booth. */
+  async open(which: Tab = 'live'): Promise<void> {
+    await whenMeKnown()
+    if (!isOne('moderators')) return toast('DJ Booth is currently available to moderators only.')
+    tab = which
+    show()
+    if (!now.visit) await load()
+  },
+
+  /** A show is on, also behind its dock. Calls wait until it is left. */
+  get active() {
+    return now.visit !== null
+  },
+}
+
+declare global {
+  interface Window {
+    /** `active` is missing until the booth was opened. */
+    TavroDJs?: Omit<typeof TavroDJs, 'active'> & Partial<typeof TavroDJs>
+  }
+}
+expose('TavroDJs', TavroDJs)
+
+function show(): void {
+  booth ??= openDialog(
+    {
+      title: 'Tavro DJ Booth',
+      className: 'sound-room',
+      back: backButton,
+      onClose() {
+        booth = null
+        draw()
+      },
+    },
+    '',
+  )
+  draw()
+}
+
+function draw(): void {
+  const { visit } = now
+  drawDock(booth ? null : visit)
+  booth?.draw(
+    visit ? showScreen(visit, line, sendMessage) : boothView({ tab, shows: shownIn(tab), line, sendRequest }),
+  )
+}
+
+const shownIn = (which: Tab) => shows && listed(shows, which, uid(), isOne('admins'))
+
+function say(words: string): void {
+  line = words
+  // A closed booth says it on the page.
+  if (words && !booth && !now.visit) toast(words)
+  draw()
+}
+
+const newest = latestAnswer(uid)
+
+async function load(): Promise<void> {
+  say('Loading shows…')
+  try {
+    await newest(readShows(), (answer) => {
+      shows = answer
+      if (line === 'Loading shows…') say('')
+    })
+  } catch (error) {
+    say((error as Error).message)
+  }
+}
+
+Object.assign(now, {
+  say,
+  changed: draw,
+  needsTap() {
+    show()
+    say('Your sound desk is paused. Tap Enable sound to resume broadcasting.')
+  },
+})
+
+// ---- What the controls do
+
+async function work(control: HTMLElement, what: () => unknown): Promise<void> {
+  if (isWorking) return
+  isWorking = true
+  try {
+    await during(control, Promise.resolve(what()))
+  } catch (error) {
+    say((error as Error).message || 'Could not complete this action.')
+  } finally {
+    isWorking = false
+    draw()
+  }
+}
+
+async function changeShow(id: string, action: 'approve' | 'decline' | 'end'): Promise<void> {
+  await act(id, action)
+  dispatchEvent(new Event('tavro-dj-changed'))
+  await load()
+}
+
+/** Fails while no show is on: its controls have just gone. */
+function inShow<Answer>(what: (own: Visit) => Answer): Answer | undefined {
+  return now.visit ? what(now.visit) : undefined
+}
+
+const CONTROLS: Record<string, () => unknown> = {
+  back: () => booth?.close(),
+  minimise: () => booth?.close(),
+  refresh: () => now.visit || load(),
+  sound: () => inShow(enableSound),
+  record: () => inShow(toggleRecording),
+  test: () => inShow(({ desk }) => desk?.test()),
+  mic: () => inShow(({ desk }) => desk?.toggleMicrophone()),
+  monitor: () =>
+    inShow(({ desk }) => {
+      if (!desk) return
+      desk.hearsMusic = !desk.hearsMusic
+      desk.mix()
+    }),
+  leave: () =>
+    inShow(async (own) => {
+      await leave(own, true)
+      if (booth) await load()
+    }),
+}
+
+const joinShow = async (id: string) => {
+  const one = shows?.find((show) => show.id === id)
+  if (!one) throw new Error('Refresh and select the show again.')
+  try {
+    await join(one)
+  } catch (error) {
+    // What the list says of the show may be old.
+    await load()
+    throw error
+  }
+}
+
+/** The request form was sent. */
+async function sendRequest(event: Event): Promise<void> {
+  event.preventDefault()
+  const form = event.target as HTMLFormElement
+  await work(form.querySelector('[type=submit]')!, async () => {
+    await requestShow(request.rowId, request.values)
+    request.forget()
+    tab = 'mine'
+    dispatchEvent(new Event('tavro-dj-changed'))
+    await load()
+    say('Show request sent. A moderator must approve it before you start.')
+  })
+}
+
+async function sendMessage(event: Event): Promise<void> {
+  event.preventDefault()
+  const form = event.target as HTMLFormElement
+  await work(form.querySelector('[type=submit]')!, () =>
+    inShow(async ({ show }) => {
+      const sent = message.values
+      await write(show.id, sent.body)
+      message.forget(sent)
+    }),
+  )
+}
+
+/** The page closes, or the member signs out: the last words go while the sign-in still holds. */
+function leaveAll(): Promise<void> | undefined {
+  return now.visit ? leave(now.visit, true) : undefined
+}
+
+export default {
+  taps: {
+    dj: () => TavroDJs.open(),
+    'data-dj': (name, control) => {
+      // Closing waits for nothing.
+      if (name === 'back' || name === 'minimise') return CONTROLS[name]!()
+      return work(control, CONTROLS[name]!)
+    },
+    'data-dj-tab': (name) => {
+      if (now.visit) return say('Leave or minimise your current show first.')
+      tab = name as Tab
+      say('')
+    },
+    'data-dj-join': (id, control) => work(control, () => joinShow(id)),
+    'data-dj-start': (id, control) => work(control, () => joinShow(id)),
+    'data-dj-action': (action, control) =>
+      work(control, () => changeShow(control.dataset.id!, action as 'approve')),
+    'data-dj-play': (n, control) => work(control, () => inShow(({ desk }) => desk?.play(Number(n)))),
+    'data-dj-cue': (n) => inShow(({ desk }) => desk?.cue(Number(n))),
+  },
+  signingOut: async () => leaveAll(),
+  signedOut() {
+    void leaveAll()
+    shows = null
+    line = ''
+    booth?.close()
+  },
+  busy: () => now.visit !== null,
+} satisfies Feature

@@ -1,0 +1,25 @@
+import { html, render } from 'lit-html'
+import { icon } from '../../ui/icon'
+import type { Visit } from './visit'
+
+let dock: HTMLElement | undefined
+
+/** While the booth is closed, a button at the foot of the page leads back to the show that goes on. */
+export function drawDock(visit: Visit | null): void {
+  if (!visit) {
+    dock?.remove()
+    dock = undefined
+    return
+  }
+  if (!dock) {
+    dock = document.createElement('div')
+    dock.className = 'dj-dock'
+    document.body.append(dock)
+  }
+  render(
+    html`<button class="btn primary" type="button" data-action="dj">
+      ${icon('dj')}<span>DJ Booth · ${visit.show.title} · Open</span>
+    </button>`,
+    dock,
+  )
+}

@@ -1,0 +1,167 @@
+import { html, nothing } from 'lit-html'
+import { isMine } from '../../core/people/people'
+import { isOne } from '../../core/people/rights'
+import { field, tick } from '../../ui/field'
+import { icon } from '../../ui/icon'
+import { request } from './forms'
+import type { Show, Tab } from './rules'
+
+export const backButton = html`<button class="btn plain back" type="button" data-dj="back">← Back</button>`
+
+/** Stays in sight, however far down the member is. */
+export const statusLine = (line: string) =>
+  html`<p class="status sound-status" id="djStatus" role="status">${line}</p>`
+
+interface Booth {
+  tab: Tab
+  /** Null until they were read. */
+  shows: Show[] | null
+  line: string
+  sendRequest: (event: Event) => void
+}
+
+const TABS: [Tab, string][] = [
+  ['live', 'Listen live'],
+  ['host', 'Host a show'],
+  ['mine', 'My shows'],
+]
+
+export const boothView = ({ tab, shows, line, sendRequest }: Booth) => html`
+  <p class="soft">Live music. Our people.</p>
+  <div class="tabs">
+    ${TABS.map(
+      ([name, label]) =>
+        html`<button type="button" data-dj-tab=${name} aria-pressed=${name === tab}>${label}</button>`,
+    )}
+    <button type="button" data-studio-open>Music Studio</button>
+    <button type="button" data-dj="refresh">Refresh</button>
+  </div>
+  <section class="stack" id="djLibrary">${tab === 'host' ? requestForm(sendRequest) : list(tab, shows)}</section>
+  ${statusLine(line)}
+`
+
+const list = (tab: Tab, shows: Show[] | null) => html`
+  <p>
+    ${
+      tab === 'live'
+        ? 'Tap Listen to join. Your microphone and camera stay off.'
+        : 'Your shows · open the decks when approved, or check your request below.'
+    }
+  </p>
+  ${shows?.map(card)}
+  ${
+    shows?.length === 0
+      ? html`<div class="empty">
+          <h3>No shows here yet</h3>
+          <p>Come back for the next live set, or request your own show.</p>
+        </div>`
+      : nothing
+  }
+`
+
+function card(show: Show) {
+  const { id, title, description, status, host_id, contact } = show
+  const mine = isMine(host_id)
+  const isLive = status === 'live'
+  const waits = status === 'pending'
+  return html`<article class="card stack">
+    <div>
+      <span class="tag ${isLive ? 'stop' : waits ? 'wait' : ''}">${isLive ? '● LIVE' : status.toUpperCase()}</span>
+    </div>
+    <h3>${title}</h3>
+    ${description ? html`<p>${description}</p>` : nothing}
+    ${waits && isOne('admins') ? approval(id, contact) : nothing}
+    <div class="actions">
+      ${
+        mine && (waits || status === 'approved')
+          ? html`<button class="btn" type="button" data-dj-action="end" data-id=${id}>Cancel show</button>`
+          : nothing
+      }
+      ${
+        isLive
+          ? html`<button class="btn primary" type="button" data-dj-join=${id}>
+              ${mine ? 'Open DJ controls' : '▶ Listen'}
+            </button>`
+          : nothing
+      }
+      ${
+        mine && status === 'approved'
+          ? html`<button class="btn primary" type="button" data-dj-start=${id}>Open DJ controls</button>`
+          : nothing
+      }
+    </div>
+  </article>`
+}
+
+const approval = (id: string, contact: Show['contact']) => html`
+  <div class="mod">
+    <p class="label">Moderator approval needed</p>
+    ${
+      contact
+        ? html`<p class="dj-contact">
+            <b>${contact.name}</b><br />Phone / WhatsApp: ${contact.phone}
+            ${contact.email ? html`<br />Email: ${contact.email}` : nothing}
+          </p>`
+        : nothing
+    }
+    <button class="btn small" type="button" data-dj-action="decline" data-id=${id}>Decline</button>
+    <button class="btn small" type="button" data-dj-action="approve" data-id=${id}>Approve show</button>
+  </div>
+`
+
+function requestForm(send: (event: Event) => void) {
+  const { djName, phone, email, title, description, rights } = request.values
+  return html`<form class="panel" id="djRequest" @input=${request.take} @submit=${send}>
+    <div class="stack">
+      <h3>${icon('dj')} Share your sound with Arkelo</h3>
+      <p>
+        Add your DJ name and contact details. A moderator checks your request before you go live. No separate artist
+        registration.
+      </p>
+    </div>
+    ${field({
+      name: 'djName',
+      label: 'DJ name',
+      value: djName,
+      required: true,
+      least: 2,
+      most: 80,
+      placeholder: 'Your stage name',
+      autocomplete: 'nickname',
+    })}
+    ${field({
+      name: 'phone',
+      label: 'Phone or WhatsApp number',
+      value: phone,
+      type: 'tel',
+      required: true,
+      least: 7,
+      most: 32,
+      placeholder: 'Include country code, for example +234',
+      autocomplete: 'tel',
+    })}
+    ${field({
+      name: 'email',
+      label: 'Email (optional)',
+      value: email,
+      type: 'email',
+      most: 254,
+      autocomplete: 'email',
+      below: html`<small>Contact details are private: only you and moderators can see them.</small>`,
+    })}
+    ${field({
+      name: 'title',
+      label: 'Show name',
+      value: title,
+      required: true,
+      least: 3,
+      most: 100,
+      placeholder: 'For example: Friday Cocoa Groove',
+    })}
+    ${field({ name: 'description', label: 'Tell listeners what to expect', value: description, lines: 2, most: 500 })}
+    ${tick('rights', 'I own or have permission to broadcast the music.', rights, true)}
+    <div class="actions">
+      <button class="btn primary" type="submit">Send show request</button>
+    </div>
+  </form>`
+}

@@ -1,0 +1,46 @@
+import type { IDBPDatabase } from 'idb'
+import { uid } from '../../core/people/people'
+import type { Pattern } from './rules'
+
+// One song for each member of this browser, which outlives the sign-out. Nothing of it is sent anywhere.
+
+export interface Draft {
+  pattern: Pattern
+  tempo: number
+  bars: string
+  bass: boolean
+  title: string
+  beat: number
+  voice: number
+  vocalBlob: Blob | null
+  /** Seconds of the take before the first beat. */
+  lead: number
+}
+
+const NAME = 'tavro-music-studio'
+const STORE = 'drafts'
+const key = () => uid() ?? 'local'
+
+async function inDrafts<Answer>(work: (drafts: IDBPDatabase) => Promise<Answer>): Promise<Answer> {
+  const drafts = await import('idb')
+    .then(({ openDB }) => openDB(NAME, 1, { upgrade: (made) => void made.createObjectStore(STORE) }))
+    .catch(() => {
+      throw new Error('Draft storage is unavailable. Download your song instead.')
+    })
+  try {
+    return await work(drafts)
+  } finally {
+    drafts.close()
+  }
+}
+
+export const hasDraft = () => inDrafts(async (drafts) => (await drafts.count(STORE, key())) > 0)
+
+export const readDraft = () => inDrafts<Draft | undefined>((drafts) => drafts.get(STORE, key()))
+
+export const keepSong = (draft: Draft) =>
+  inDrafts((drafts) =>
+    drafts.put(STORE, draft, key()).catch(() => {
+      throw new Error('Draft could not be saved. Your device may be full.')
+    }),
+  )

@@ -1,0 +1,84 @@
+import type { Page } from '@playwright/test'
+import { shot } from '../../../tests/support/shot.ts'
+import { expect, test } from '../../../tests/support/town.ts'
+
+const openStudio = async (page: Page) => {
+  await page.goto('/')
+  await page.evaluate(() => window.TavroDJs!.open())
+  await page.getByRole('button', { name: 'Music Studio' }).click()
+  return page.getByRole('dialog', { name: 'Tavro Music Studio' })
+}
+
+/** Where the finished song first sounds, in seconds, and its form. */
+const readSong = (page: Page) =>
+  page.evaluate(async () => {
+    const link = document.querySelector<HTMLAnchorElement>('#studioDownload a')!
+    const file = await (await fetch(link.href)).arrayBuffer()
+    const head = new DataView(file)
+    const sound = await new OfflineAudioContext(2, 1, 44_100).decodeAudioData(file.slice(0))
+    const samples = sound.getChannelData(0)
+    return {
+      name: link.download,
+      channels: head.getUint16(22, true),
+      rate: head.getUint32(24, true),
+      seconds: Number(sound.duration.toFixed(1)),
+      begins: samples.findIndex((sample) => Math.abs(sample) > 0.05) / 44_100,
+    }
+  })
+
+test('a song: a beat, a voice in time with it, saved as a file and as a draft', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member({ moderator: true }))
+  // The microphone hears the loudspeaker, and nothing else.
+  await page.addInitScript(() => {
+    const connect = AudioNode.prototype.connect as (to: AudioNode) => AudioNode
+    let heard: MediaStreamAudioDestinationNode
+    AudioNode.prototype.connect = function (this: AudioNode, to: AudioNode) {
+      if (to === this.context.destination && this.context instanceof AudioContext) {
+        heard = this.context.createMediaStreamDestination()
+        connect.call(this, heard)
+      }
+      return connect.call(this, to)
+    } as never
+    navigator.mediaDevices.getUserMedia = async () => heard.stream.clone()
+  })
+  const studio = await openStudio(page)
+  const press = (name: string) => studio.getByRole('button', { name }).click()
+  await studio.getByLabel('Song name').fill('Ọ̀rẹ́ mi!')
+  await press('Kick step 3')
+  await shot(page, 'studio')
+  await press('● Record vocals')
+  await expect(studio.getByText(/Recording 0:05/)).toBeVisible()
+  await press('■ Finish take')
+  await expect(studio.getByText('Your take is ready.')).toBeVisible()
+
+  const begins: number[] = []
+  for (const silent of ['Beat volume', 'Voice volume']) {
+    await studio.getByLabel(silent).fill('0')
+    await press('↓ Download song')
+    await expect(studio.getByText('Your song is ready.')).toBeVisible()
+    const { begins: at, ...form } = await readSong(page)
+    expect(form).toEqual({ name: 'Ọ̀rẹ́ mi.wav'.normalize(), channels: 2, rate: 44_100, seconds: 19.7 })
+    begins.push(at)
+    await studio.getByLabel(silent).fill('1')
+  }
+  expect(Math.abs(begins[0]! - begins[1]!), String(begins)).toBeLessThan(0.02)
+
+  // What was sung is still there after a reload, and so is the draft after the sign-out of the take.
+  await press('▣ Save draft')
+  await expect(studio.getByText('Draft saved on this browser')).toBeVisible()
+  await page.reload()
+  await openStudio(page)
+  await expect(studio.getByLabel('Your vocal recording')).toBeVisible()
+  await expect(studio.getByLabel('Song name')).toHaveValue('Ọ̀rẹ́ mi!')
+  page.on('dialog', (question) => question.accept())
+  await press('Clear take')
+  await press('Kick step 3')
+  await press('↻ Open saved draft')
+  await expect(studio.getByText('Saved draft opened.')).toBeVisible()
+  await expect(studio.getByRole('button', { name: 'Kick step 3' })).toHaveAttribute('aria-pressed', 'true')
+  await press('▶ Hear my song')
+  await expect(studio.getByText('Playing your beat and vocals.')).toBeVisible()
+})

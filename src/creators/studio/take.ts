@@ -1,0 +1,88 @@
+import { levelOf, openSingersMicrophone } from '../sound'
+import type { Player } from './player'
+import { LONGEST } from './rules'
+
+/** What was sung over the beat. */
+export interface Take {
+  file: Blob
+  sound: AudioBuffer
+  /** Seconds in it before the first beat was heard. They are left out, so that the voice is in time. */
+  lead: number
+}
+
+export interface Recording {
+  readonly begun: number
+  /** How loud the singer is now. */
+  level(): number
+  /** Ends it; the take comes through `ended`. */
+  finish(): void
+  /** Ends it without a take. */
+  drop(): void
+}
+
+interface Listener {
+  /** With nothing when nothing of it can be heard. */
+  ended(take: Take | null): void
+}
+
+const FORMATS = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm']
+
+export const canRecord = () => 'mediaDevices' in navigator && 'MediaRecorder' in window
+
+/** Records the voice while the beat plays from its first step. */
+export async function recordTake(player: Player, { ended }: Listener): Promise<Recording> {
+  const sound = await player.ready(true)
+  const microphone = await openSingersMicrophone()
+  const meter = new AnalyserNode(sound, { fftSize: 256 })
+  const source = sound.createMediaStreamSource(microphone)
+  source.connect(meter)
+  const release = () => {
+    source.disconnect()
+    for (const track of microphone.getTracks()) track.stop()
+  }
+  try {
+    const mimeType = FORMATS.find((type) => MediaRecorder.isTypeSupported(type))
+    const recorder = new MediaRecorder(microphone, mimeType ? { mimeType } : {})
+    const pieces: Blob[] = []
+    recorder.ondataavailable = ({ data }) => data.size && pieces.push(data)
+
+    const first = await player.play(undefined, true)
+    recorder.start(1000)
+    // The singer follows what comes out of the loudspeaker, and wireless headphones are late by a beat.
+    const lead = first - sound.currentTime + (sound.outputLatency || 0)
+
+    const limit = setTimeout(() => finish(), LONGEST * 1000)
+    const finish = () => {
+      clearTimeout(limit)
+      player.stop()
+      if (recorder.state !== 'inactive') recorder.stop()
+    }
+    recorder.onerror = finish
+    recorder.onstop = async () => {
+      finish()
+      release()
+      const file = new Blob(pieces, { type: recorder.mimeType })
+      ended(await takeOf(file, lead).catch(() => null))
+    }
+    return {
+      begun: Date.now(),
+      level: () => levelOf(meter),
+      finish,
+      drop() {
+        recorder.onstop = null
+        finish()
+        release()
+      },
+    }
+  } catch (error) {
+    release()
+    player.stop()
+    throw error
+  }
+}
+
+/** Decoded without a tap, in the rate of the finished song. */
+export async function takeOf(file: Blob, lead: number): Promise<Take> {
+  const reader = new OfflineAudioContext(1, 1, 44_100)
+  return { file, lead, sound: await reader.decodeAudioData(await file.arrayBuffer()) }
+}
