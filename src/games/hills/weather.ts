@@ -48,7 +48,8 @@ export function makeWeather(
   ]) as [number, number, number, number][]
   const dust = particles(seeds.length)
   const dustLook = {
-    size: 0.035,
+    map: puff,
+    size: 0.09,
     color: isMoon ? '#a2bca3' : '#d9c994',
     opacity: 0.5,
     transparent: true,

@@ -1,0 +1,83 @@
+import { byId, draw } from '../../ui/draw'
+import { savedGame } from '../../ui/saved-game'
+import { recall } from '../../ui/storage'
+import { TavroHillsAudio } from '../adventures/audio'
+import { takeStage } from '../adventures/stage'
+import { memberId, TavroGameAccess } from '../shared/access'
+import { bringUpGame } from '../shared/section'
+import { TavroHillsEngine } from './engine'
+import { newJourney, nextTrail, reopened } from './saved'
+import { type HillsScreen, hud, menu } from './view'
+
+// What the section shows, and what the browser keeps of it.
+
+export const SOUND = 'tavro-hills-music'
+export const place = byId('arkeloHillsAdventure')!
+/** Lies over the picture of a run. */
+export const overlay = document.createElement('div')
+
+export const now: HillsScreen = {
+  ...newJourney(),
+  trail: 0,
+  sound: recall(SOUND) !== 'off',
+  asking: false,
+  playing: null,
+  message: '',
+  card: null,
+}
+export const isPaused = () => now.card !== null
+export const isOn = () => now.playing !== null && !place.hidden && TavroGameAccess.allowed()
+
+/** The rescue expedition shares the section and comes first. */
+let isMenuWanted = false
+
+export function showLobby() {
+  isMenuWanted = false
+  render()
+}
+
+/** Draws the menu, or what lies over the picture of a run. */
+export function render() {
+  if (now.playing) return draw(overlay, hud(now))
+  if (window.TavroExpedition && !isMenuWanted) {
+    window.TavroExpedition.menu(place, () => {
+      isMenuWanted = true
+      render()
+      bringUpGame(place)
+    })
+    return
+  }
+  draw(place, menu(now, window.TavroExpedition !== undefined))
+}
+
+/** Call it whenever the game begins, ends, rests or goes on; `pressed` when a press of the member's did it. */
+export function setStage(pressed = false) {
+  takeStage(place, isOn())
+  TavroHillsAudio.set(isOn() && !isPaused(), now.sound, pressed)
+}
+
+// ---- The member's journey
+
+let owner = ''
+const save = savedGame(() => `tavro-hills-adventure-v1:${owner}`, reopened)
+export const isOwner = () => owner !== '' && owner === memberId()
+
+export function store() {
+  if (!owner) return
+  const { highest, hero, quality, cameraStyle } = now
+  save.store({
+    run: now.playing ? TavroHillsEngine.snapshot(now.playing) : now.run,
+    highest,
+    hero,
+    quality,
+    cameraStyle,
+  })
+}
+
+/** Puts the signed-in member's own journey into the menu. */
+export function openJourney() {
+  owner = memberId()
+  const journey = (owner && save.load()) || newJourney()
+  Object.assign(now, journey, { trail: nextTrail(journey), asking: false })
+  render()
+}
