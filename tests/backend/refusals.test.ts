@@ -43,6 +43,7 @@ test.each<[method: string, address: string, body: unknown, status: number]>([
   ['POST', 'functions/v1/tavro-live', { action: 'moderate-audio', session: taken, target: nested }, 403],
   ['POST', 'functions/v1/tavro-calls', { action: 'end', call: oddly }, 403],
   ['POST', 'functions/v1/tavro-pay', { action: 'verify', reference: oddly }, 403],
+  ['POST', 'functions/v1/tavro-exam-practice', { exam: oddly, subject: 'biology', year: nested }, 403],
   ['POST', 'functions/v1/tavro-pay', { action: 'init', purpose: oddly, amount: nested }, 403],
 ])('%s %s %j', async (method, address, body, status) => {
   const answer = await fetch(`${town.backendUrl}/${address}`, {
