@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/support/town.ts'
 
 const clip = 'supabase/demo/photos/00000000-0000-4000-8000-000000000016/drum-practice.webm'
 
@@ -175,3 +175,51 @@ test('a supported creator withdraws, and a moderator pays', async ({ town, membe
   await asked.getByRole('button', { name: 'Mark paid' }).click()
   await expect(moderator.getByText('No withdrawal requests.')).toBeVisible()
 })
+
+test('a moderator comes from the inbox and closes the uploads of a creator, who reads why', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await addVideos(town, ada.id, 1, 'processing')
+  await moderator.goto('/')
+  await moderator.getByRole('button', { name: /^Alerts/ }).click()
+  await moderator.getByText('New video to review: Video 1').click()
+  await moderator.getByRole('button', { name: /^Sexual content/ }).click()
+  await expect(moderator.getByRole('button', { name: 'Lift upload block' })).toBeVisible()
+
+  const page = await memberPage(ada)
+  await page.goto('/#creators')
+  await expect(page.getByText('Creators uploads blocked')).toBeVisible()
+  await page.getByRole('button', { name: 'Upload video' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Explicit sexual content is not allowed')
+})
+
+test('the feed goes on page by page, also after a broken line', async ({ town, memberPage, faults }) => {
+  faults.expect(/status of 503/)
+  const ada = await town.member()
+  await addVideos(town, ada.id, 14, 'published')
+  const page = await memberPage(ada)
+  await page.goto('/#creators')
+  const mine = page.locator('.vt-card').filter({ has: page.getByRole('button', { name: 'Delete video' }) })
+  await expect(mine).toHaveCount(6)
+  await page.route('**/rpc/vantu_feed_*', (route) => route.fulfill({ status: 503 }))
+  await page.getByRole('button', { name: 'Load more videos' }).click()
+  await expect(page.getByText('Could not load videos.')).toBeVisible()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(mine).toHaveCount(12)
+  await page.getByRole('button', { name: 'Load more videos' }).click()
+  await expect(mine).toHaveCount(14)
+})
+
+/** Rows without their films, newer than what other tests of the same town have published. */
+const addVideos = (town: JourneyTown, creator: string, count: number, status: string) =>
+  town.sql(
+    `insert into vantu_videos (
+       creator_id, caption, category, storage_path, duration_secs, width, height, size_bytes, status, created_at)
+     select $1, 'Video ' || n, 'culture', gen_random_uuid(), 5, 640, 360, 10, $2, now() + (60 - n) * interval '1 second'
+     from generate_series(1, $3::int) n`,
+    [creator, status, count],
+  )

@@ -1,7 +1,6 @@
 import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { go, render } from '../../core/page/frame'
-import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
@@ -61,7 +60,8 @@ function drawVideos(section: HTMLElement): void {
 }
 
 function enter(id: string | null): void {
-  if (profileComplete()) loadStanding().catch(() => {})
+  // Who wants to upload is told when it cannot be read.
+  loadStanding().catch(() => {})
   if (here.view === 'feed' && !here.watched) renewOld()
   if (id) void watch(id.toLowerCase())
 }
