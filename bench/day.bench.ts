@@ -25,6 +25,8 @@ export async function measureDay(): Promise<Figure[]> {
   })
   try {
     await writeYears(town, YEARS)
+    // These phones exist in the database alone.
+    await town.sql('delete from push_subscriptions where true')
     const [me, friend] = [await makeMember(town), await makeMember(town)]
     const phone = await browser.newContext({
       viewport: { width: 390, height: 844 },

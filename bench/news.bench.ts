@@ -11,14 +11,26 @@ const jwtSecret = 'a secret of the measurements alone'
 const PAGES = Number(process.env.PAGES ?? 500)
 const SECONDS = 20
 
+/** Every two hundredth post waits for a moderator. */
+const visible = (n: number) => postId(n % 200 === 7 ? n + 4001 : n)
+
 /** What the town writes in a second, twenty things: most of them likes. */
 const written: [
   times: number,
-  write: (site: SupabaseClient, n: number) => PromiseLike<{ error: unknown }>,
+  write: (
+    site: SupabaseClient,
+    n: number,
+  ) => PromiseLike<{ error: { code: string; message: string } | null }>,
 ][] = [
-  [15, (site, n) => site.from('likes').insert({ thread_id: postId(10 + n) })],
+  [15, (site, n) => site.from('likes').insert({ thread_id: visible(n) })],
   [4, (site, n) => site.from('replies').insert({ thread_id: postId(10 + (n % 20)), body: `Yes ${n}` })],
-  [1, (site, n) => site.from('threads').insert({ title: 'Daily update', body: `Rain ${n}` })],
+  [
+    1,
+    (site, n) =>
+      n % 80
+        ? site.from('chat_messages').insert({ room: 'room-town-square', body: `Yes ${n}` })
+        : site.from('threads').insert({ title: 'Daily update', body: `Yes ${n}` }),
+  ],
 ]
 
 /** How long a like takes, and how soon news come, while five hundred pages are open and the town writes twenty things a second. */
@@ -59,9 +71,10 @@ export async function measureNews(): Promise<Figure[]> {
             (async () => {
               await wait(Math.random() * 1000)
               const start = performance.now()
-              for (const body of [`Yes ${n}`, `Rain ${n}`]) writtenAt.set(body, start)
+              writtenAt.set(`Yes ${n}`, start)
               const { error } = await write(pages[n % PAGES]!, n)
-              if (error) throw error
+              // The member may like it already.
+              if (error && error.code !== '23505') throw new Error(error.message)
               if (times === 15) likes.push(performance.now() - start)
             })(),
           )
@@ -95,16 +108,17 @@ export async function measureNews(): Promise<Figure[]> {
 
 const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
-/** Listens as the home page does, and like it asks for a new post within two seconds. */
+/** Listens as the home page does, and like it asks for the author of a new post within two seconds. */
 async function listen(page: SupabaseClient, hear: (body: string) => void) {
   await page.realtime.setAuth()
   const channel = page.channel('forum')
-  for (const table of ['threads', 'replies', 'profiles', 'tav_likes_told', 'tav_taken_down']) {
+  const tables = ['threads', 'replies', 'profiles', 'tav_likes_told', 'tav_taken_down', 'chat_messages']
+  for (const table of tables) {
     channel.on('postgres_changes', { event: '*', schema: 'public', table }, ({ eventType, new: row }) => {
       if (eventType !== 'INSERT' || !('body' in row)) return
       if (table !== 'threads') return hear(row.body)
-      const ask = () => page.rpc('tav_cards', { p_posts: [row.id] }).then(() => hear(row.body))
-      setTimeout(() => void ask(), 300 + Math.random() * 1700)
+      const ask = () => page.from('profiles').select().eq('id', row.author_id)
+      setTimeout(() => void ask().then(() => hear(row.body)), 300 + Math.random() * 1700)
     })
   }
   await new Promise<void>((joined) =>

@@ -7,7 +7,7 @@ import { features, onArrival, records } from '../features/features'
 import { render, renderPlace } from '../page/frame'
 import { loadMe } from '../people/me'
 import { isMine, uid } from '../people/people'
-import { isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
+import { hold, isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
 import { type MemberId, state, type Thread } from '../state'
 import { hearTold } from './told'
 
@@ -94,6 +94,8 @@ const changed = {
   counts: new Set<string>(),
   takenDown: new Set<string>(),
 }
+/** New posts come whole, and nobody has liked or answered them yet: there is nothing to ask. */
+const arrived = new Map<string, { id: string }>()
 
 /** All open pages hear of a change in the same moment: they ask spread over two seconds, and nobody waits for the rest. */
 const readChanged = settle(() => void setTimeout(readThem, Math.random() * 1700), 300)
@@ -101,6 +103,11 @@ const readChanged = settle(() => void setTimeout(readThem, Math.random() * 1700)
 function readThem(): void {
   if (document.hidden) return
   if (state.status === 'error') return void loadAll()
+  if (arrived.size) {
+    hold({ posts: [...arrived.values()] })
+    arrived.clear()
+    render()
+  }
   const { takenDown: gone, ...others } = Object.fromEntries(
     Object.entries(changed).map(([kind, ids]) => [kind, [...ids]]),
   )
@@ -110,7 +117,7 @@ function readThem(): void {
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && Object.values(changed).some((ids) => ids.size)) readChanged()
+  if (!document.hidden && (arrived.size || Object.values(changed).some((ids) => ids.size))) readChanged()
 })
 
 function read(kind: keyof typeof changed, id: string): void {
@@ -141,11 +148,18 @@ function checkCount(postId: string): void {
 }
 
 const heldPost = (id: string) => state.threads.find((post) => post.id === id)
+/** The page shows it, or will in a moment. */
+const isKnown = (id: string) => arrived.has(id) || heldPost(id) !== undefined
 
 const FORUM: NonNullable<Feature['news']> = {
   threads({ eventType, new: row, old }: Change) {
     const id = eventType === 'DELETE' ? old.id : row.id
     const post = heldPost(id)
+    if (eventType === 'DELETE') arrived.delete(id)
+    if (eventType === 'INSERT' && !post && belongsOnBoard(toThread(row))) {
+      arrived.set(id, row)
+      return readChanged()
+    }
     // Every comment moves its post, which shows nothing of that.
     if (
       post ? eventType === 'DELETE' || hasChanged(post, toThread(row)) : row && belongsOnBoard(toThread(row))
@@ -159,13 +173,13 @@ const FORUM: NonNullable<Feature['news']> = {
     if (eventType === 'DELETE') return isHere && read('replies', id)
     // A moderator reads what waits for one, wherever it stands.
     if (isHere || isTalkHere(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
-    if (!heldPost(row.thread_id)) return
+    if (!isKnown(row.thread_id)) return
     if (isMine(row.author_id)) return read('counts', row.thread_id)
     if (eventType === 'INSERT' && row.status === 'visible') countComment(row.thread_id)
     checkCount(row.thread_id)
   },
   tav_likes_told({ new: told }: Change) {
-    const news = Object.entries(told.likes as Record<string, number>).filter(([id]) => heldPost(id))
+    const news = Object.entries(told.likes as Record<string, number>).filter(([id]) => isKnown(id))
     if (!news.length) return
     state.likeCounts = new Map([...state.likeCounts, ...news])
     renderPlace()
