@@ -103,3 +103,29 @@ test('an upright phone shows the trail lying down, one thumb runs while the othe
   await page.getByRole('button', { name: 'Resume' }).tap()
   await expect(card(page)).toBeHidden()
 })
+
+test('a trail that does not load, or loses the graphics card, can be tried again', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const page = await memberPage(await town.member())
+  await openHills(page)
+  await page.route(/scene-[^/]*\.js/, (route) => route.abort())
+  await page.getByRole('button', { name: 'Play this trail →' }).tap()
+  await expect(card(page)).toContainText('Check your connection, then try again.')
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Return to Games' }).tap()
+  await openTrails(page)
+  await page.getByRole('button', { name: 'Continue trail →' }).tap()
+  await expect(card(page)).toBeHidden()
+
+  await page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+    canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!.loseContext()
+  })
+  await expect(card(page)).toContainText('Reload at your safe checkpoint')
+  await page.keyboard.press('p')
+  await page.getByRole('button', { name: 'Reload 3D trail' }).tap()
+  await expect(card(page)).toBeHidden()
+})

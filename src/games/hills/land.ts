@@ -17,10 +17,10 @@ export interface Site {
 
 const VALLEY = -3.8
 
-/** The granite that the trail leads over, its valley, and the hills behind. */
+/** The granite that the trail leads over, its valley, and the hills behind. Gives the river, where there is one. */
 export function buildLand(parent: THREE.Object3D, site: Site) {
   const { trail, draw } = site
-  buildValley(parent, site)
+  const river = buildValley(parent, site)
   buildHills(parent, site)
   for (const platform of trail.platforms) {
     if (platform.ground) buildRock(parent, platform, site)
@@ -34,6 +34,7 @@ export function buildLand(parent: THREE.Object3D, site: Site) {
     }
     for (let i = 0; i < 8; i++) buildStone(parent, platform, site)
   }
+  return river
 }
 
 // ---- The rock underfoot
@@ -208,7 +209,7 @@ function buildValley(parent: THREE.Object3D, site: Site) {
       treetop(parent, at, [wide, wide * (0.75 + 0.35 * draw()), wide], site)
     }
   }
-  if (isRiver) return
+  if (isRiver) return ground
   // Whoever jumps looks down on trees.
   for (const [i, { a }] of trail.platforms.slice(1, trail.groundCount).entries()) {
     const { b } = trail.platforms[i]!

@@ -55,14 +55,14 @@ function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, camera: vi
   const site: Site = { trail, air, low, draw, materials, leaves: new THREE.Color(air.leaves) }
   const world = new THREE.Group()
   scene.add(world)
-  buildLand(world, site)
+  const river = buildLand(world, site)
   buildThemeProps(world, site)
   const { banner, ...moving } = buildCamps(world, site)
   joinShapes(world, materials.plain, 64)
 
   const runner = makeRunner(scene, run, hero, site)
   const finds = makeFinds(scene, site)
-  const weather = makeWeather(scene, moving, site, still)
+  const weather = makeWeather(scene, { ...moving, river }, site, still)
   const sparks = makeSparks(scene, run, materials.golden, draw)
 
   let [width, height] = [1, 1]

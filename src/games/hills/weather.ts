@@ -9,12 +9,13 @@ import { mistPuff } from './textures'
 interface Moving {
   smoke: Triple[]
   flags: THREE.Mesh[]
+  river?: THREE.MeshStandardMaterial
 }
 
 /** What drifts in the air: mist, smoke, flags, dust and rain. Without motion it all hangs still. */
 export function makeWeather(
   scene: THREE.Scene,
-  { smoke, flags }: Moving,
+  { smoke, flags, river }: Moving,
   { trail, draw, low }: Site,
   still: boolean,
 ) {
@@ -66,6 +67,7 @@ export function makeWeather(
   return {
     move(run: Run) {
       const t = still ? 0 : run.t
+      river?.map?.offset.set(0.03 * t, 0.006 * Math.sin(0.7 * t))
       for (const { wisp, home } of wisps) wisp.position.x = home + 2 * Math.sin(0.06 * t + home)
       for (const { geometry } of flags) wave(geometry, t)
       for (const [i, { sprite, home }] of puffs.entries()) {
