@@ -1,5 +1,8 @@
-import { boxesOf, boxIn, nameAt } from './private-clip'
+import { boxesOf, boxIn, clipWithoutNotes, nameAt } from './private-clip'
 import { elementAt, elementsOf, MOST_READ } from './private-webm'
+
+/** A video as it is sent to the town: it does not tell where it was taken, and begins soon. */
+export const clipToSend = async (file: Blob): Promise<Blob> => quickToStart(await clipWithoutNotes(file))
 
 /**
  * A clip that a browser has recorded, with what players look for before they begin. Without it they read some seconds of a

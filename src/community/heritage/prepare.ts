@@ -1,4 +1,4 @@
-import { clipWithoutNotes } from '../../lib/private-clip'
+import { clipToSend } from '../../lib/quick-start'
 import { decodePicture, encodePicture, releasePicture } from '../../ui/pictures'
 import { kindOf, MOST_PHOTO_BYTES, typeOf } from './rules'
 
@@ -10,7 +10,7 @@ export class WrongFile extends Error {}
 /** What travels in the place of a chosen file: a smaller photo, and no clip that tells where it was taken. */
 export async function prepared(file: File): Promise<Blob> {
   if (kindOf(file) !== 'image') {
-    const clip = await clipWithoutNotes(file)
+    const clip = await clipToSend(file)
     return clip.slice(0, clip.size, typeOf(file))
   }
   const photo = await smaller(file)

@@ -1,5 +1,4 @@
-import { clipWithoutNotes } from '../../lib/private-clip'
-import { quickToStart } from '../../lib/quick-start'
+import { clipToSend } from '../../lib/quick-start'
 import { decodePicture, drawingSurface, encodePicture, releasePicture } from '../../ui/pictures'
 import { findLength, happens, seek } from '../../ui/player'
 import { problemWithFile, problemWithFilm, problemWithPicture } from './rules'
@@ -31,7 +30,7 @@ export async function readFilm(chosen: File): Promise<{ film: Film; firstFrame: 
   const refused = problemWithFile(chosen)
   if (refused) throw new Error(refused)
   const type = chosen.type.split(';')[0]!
-  const clean = await quickToStart(await clipWithoutNotes(chosen))
+  const clean = await clipToSend(chosen)
   const file = clean.type === type ? clean : new Blob([clean], { type })
   const address = URL.createObjectURL(file)
   const player = document.createElement('video')

@@ -4,7 +4,7 @@ import { dropPhotos, uploadFiles } from '../../core/backend/files'
 import { storeRow } from '../../core/backend/store-row'
 import type { Way } from '../../core/backend/upload'
 import { uid } from '../../core/people/people'
-import { clipWithoutNotes } from '../../lib/private-clip'
+import { clipToSend } from '../../lib/quick-start'
 
 export type PostRow = Database['public']['Tables']['threads']['Row']
 
@@ -72,7 +72,7 @@ async function uploadMedia({ photos, clips }: Draft, { onProgress, signal }: Way
   })
   const lists = await Promise.allSettled([
     uploadFiles(photos, undefined, wayOf),
-    uploadFiles(clips, clipWithoutNotes, wayOf),
+    uploadFiles(clips, clipToSend, wayOf),
   ])
   const paths = lists.flatMap((list) => (list.status === 'fulfilled' ? list.value : []))
   const failed = lists.find((list) => list.status === 'rejected')
