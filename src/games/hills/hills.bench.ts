@@ -56,7 +56,7 @@ export async function measureHills(): Promise<Figure[]> {
           .getEntriesByType('resource')
           // The hub has shown the photograph already.
           .filter(({ startTime, name }) => startTime > here || name.includes('hills-behind'))
-          .reduce((sum, one) => sum + (one as PerformanceResourceTiming).transferSize / 1000, 0),
+          .reduce((sum, one) => sum + (one as PerformanceResourceTiming).encodedBodySize / 1000, 0),
       here,
     )
     await leave(page)

@@ -104,12 +104,12 @@ function buildRock(parent: THREE.Object3D, { a, b, y: top }: Platform, site: Sit
     (site.low ? 25 : 65) * 5,
     (i) => {
       const z = (i % 2 ? 1 : -1) * (1.05 + 2.9 * draw())
-      return [a + 0.1 + (width - 0.2) * draw(), top + 0.02 + shoulder(z, depth), z]
+      return [0.1 + (width - 0.2) * draw(), 0.02 + shoulder(z, depth), z]
     },
     site,
     grass,
   )
-  place(meadow, materials.blade, [0, 0, 0]).castShadow = false
+  place(meadow, materials.blade, [a, top, 0]).castShadow = false
 }
 
 const DAMP = new THREE.Color('#3f3d3b')
@@ -166,12 +166,12 @@ function buildLedge(parent: THREE.Object3D, { a, b, y: top }: Platform, site: Si
     site.low ? 40 : 90,
     (i) => {
       const z = (i % 2 ? 1 : -1) * (1.05 + 0.55 * draw())
-      return [a + 0.1 + (width - 0.2) * draw(), top, z]
+      return [0.1 + (width - 0.2) * draw(), 0, z]
     },
     site,
     grass,
   )
-  place(edge, materials.blade, [0, 0, 0]).castShadow = false
+  place(edge, materials.blade, [a, top, 0]).castShadow = false
 }
 
 function buildStone(parent: THREE.Object3D, { a, b, y }: Platform, { draw, materials, air }: Site) {
