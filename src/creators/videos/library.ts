@@ -25,7 +25,8 @@ export async function loadFeed(name: Feed, more = false): Promise<void> {
     list.isAtEnd = rows.length < PAGE
     list.ids = [...new Set([...held, ...hold(rows)])]
   })
-  renderPlace()
+  // The first page is asked for while the place is being drawn.
+  queueMicrotask(renderPlace)
   await reading
   renderPlace()
 }
