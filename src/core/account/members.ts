@@ -60,7 +60,7 @@ export async function openMembers(): Promise<void> {
 const search = settle(() => void openMembers(), 150)
 
 function typed(text: string): void {
-  register.text = text.trim()
+  register.text = text
   search()
 }
 
