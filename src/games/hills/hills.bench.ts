@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import type { Figure } from '../../../bench/run.ts'
 import { startTown } from '../../../platform/index.ts'
@@ -48,17 +49,16 @@ export async function measureHills(): Promise<Figure[]> {
     await openTrails(page)
     await page.locator('#ahaStage').selectOption('9')
     await start(page)
-    // The sky comes after the hills.
-    await page.waitForTimeout(2000)
-    const weight = await page.evaluate(
+    const code = await page.evaluate(
       (here) =>
         performance
           .getEntriesByType('resource')
-          // The hub has shown the photograph already.
-          .filter(({ startTime, name }) => startTime > here || name.includes('hills-behind'))
+          .filter(({ startTime, name }) => startTime > here && !name.endsWith('.jpg'))
           .reduce((sum, one) => sum + (one as PerformanceResourceTiming).encodedBodySize / 1000, 0),
       here,
     )
+    // The hub may have shown the photograph already.
+    const weight = code + statSync('src/games/pictures/hills-behind.jpg').size / 1000
     await leave(page)
 
     let before = 0
