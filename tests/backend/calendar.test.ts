@@ -117,6 +117,12 @@ test('a ticket brings a place on the list, and a second one is shown to moderato
     await town.sql(`select srv_payment_heard($1, 'success', 150000, 'NGN')`, [ticket!.reference])
     expect(await logged()).toHaveLength(index)
   }
+  expect(await town.sql(`select title, line from member_notices where user_id = '${author}'`)).toEqual([
+    {
+      title: 'Your ₦1,500 for “Dinner” comes back',
+      line: 'You had paid for this event before. Your ticket is valid.',
+    },
+  ])
   const mine = `select coming_from from town_event_rsvps where event_id = '${paid}'`
   expect(await town.as(people.author!, mine)).toEqual([{ coming_from: 'arkelo' }])
 })

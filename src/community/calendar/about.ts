@@ -6,6 +6,7 @@ export default {
       address: '#calendar',
       item: '#event-',
       narrow: true,
+      personal: true,
       search: [
         '📅',
         'Festivals & events',

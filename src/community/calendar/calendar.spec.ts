@@ -109,8 +109,11 @@ test('a suggestion waits for a moderator, and what is typed outlives news and a 
   await moderator.getByRole('button', { name: 'Add or review events' }).click()
   const waiting = moderator.locator('article', { hasText: 'Quiz night' })
   await waiting.getByText('View event details').click()
-  // Deleted meanwhile: nothing is called published.
-  await town.sql('delete from town_events')
+  // Deleted while the request is on its way: nothing is called published.
+  await moderator.route('**/rest/v1/town_events?*', async (route) => {
+    if (route.request().method() === 'PATCH') await town.sql('delete from town_events')
+    await route.continue()
+  })
   await waiting.getByRole('button', { name: 'Publish' }).click()
   await expect(moderator.getByText('This event is no longer on the calendar.')).toBeVisible()
 })
@@ -130,6 +133,7 @@ test('a member buys a ticket, leaves the list and comes back to it without payin
   await page.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(page.getByRole('dialog')).toContainText('₦1,500')
   await page.getByRole('button', { name: 'Done' }).click()
+  expect(new URL(page.url()).hash).toBe(`#event-${event!.id}`)
   await page.getByRole('button', { name: '✓ I’m coming · from Arkelo' }).click()
   await page.getByRole('button', { name: 'I’m not coming' }).click()
   await expect(page.getByText('Okay, we’ve taken you off the list.')).toBeVisible()
@@ -154,4 +158,53 @@ test('a result of the search brings its event into view, however far down the ca
   await page.getByRole('searchbox', { name: 'Search Tavro' }).fill('regatta 12')
   await page.getByRole('button', { name: /Regatta 12/ }).click()
   await expect(page.getByRole('heading', { name: 'Regatta 12' })).toBeInViewport()
+})
+
+test('who paid for a ticket hears that the money comes back, and the moderator reads what deleting costs', async ({
+  town,
+  memberPage,
+}) => {
+  const starts = `now() + interval '2 days'`
+  const [event] = await town.sql<{ id: string }>(
+    `insert into town_events (kind, title, starts_at, status, price_kobo)
+     values ('other', 'Harvest dinner', ${starts}, 'published', 150000) returning id`,
+  )
+  const [ada, ben] = [await town.member(), await town.member()]
+  await town.sql(
+    `insert into app.payments (payer_id, email, purpose, target, amount, state)
+     values ('${ada.id}', 'ada@arkelo.test', 'event_fee', '${event!.id}', 150000, 'settled')`,
+  )
+  // Ben stands at the payment page while the event goes.
+  const late = await memberPage(ben)
+  await late.goto('/#calendar')
+  await late.getByRole('button', { name: /Upcoming events/ }).click()
+  await late.getByText('View event details').click()
+  await late.getByRole('button', { name: '🎟️ Buy ticket · ₦1,500' }).click()
+  await late.getByRole('dialog').getByRole('button', { name: /1,500/ }).click()
+  await expect(late.getByRole('button', { name: 'Pay', exact: true })).toBeVisible()
+
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto(`/#event-${event!.id}`)
+  await moderator.getByRole('button', { name: 'Delete' }).click()
+  await expect(
+    moderator.getByText('1 ticket sold. Each payer hears that the money comes back.'),
+  ).toBeVisible()
+  await shot(moderator, 'calendar-delete')
+  await moderator
+    .getByRole('group', { name: 'Are you sure?' })
+    .getByRole('button', { name: 'Delete' })
+    .click()
+  await expect(moderator.getByText('Deleted.')).toBeVisible()
+
+  await late.getByRole('button', { name: 'Pay', exact: true }).click()
+  await expect(late.getByRole('dialog', { name: 'Your money comes back' })).toContainText(
+    'The team sends your ₦1,500 back to you.',
+  )
+  await shot(late, 'calendar-late-payment')
+  const payer = await memberPage(ada)
+  await payer.goto('/')
+  await payer.getByRole('button', { name: /notification/i }).click()
+  await expect(payer.getByText('Your ₦1,500 for “Harvest dinner” comes back')).toBeVisible()
+  await expect(payer.getByText('The event was taken off the calendar.')).toBeVisible()
+  await shot(payer, 'calendar-money-back')
 })

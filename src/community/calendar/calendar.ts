@@ -9,7 +9,7 @@ import { expose } from '../../ui/expose'
 import { poll } from '../../ui/poll'
 import { saveFile } from '../../ui/save-file'
 import { copyText, shareSheet } from '../../ui/share'
-import { comeFrom, publish, remove, stayAway } from './data'
+import { comeFrom, publish, remove, stayAway, ticketsSold } from './data'
 import { closeForm, openForm } from './form'
 import { calendar, forget, load, loadIfOld } from './record'
 import { calendarFile, fileName, invitation, linkTo, type TownEvent } from './rules'
@@ -86,6 +86,16 @@ const asked = (what: 'replying' | 'deleting'): Tap => {
   }
 }
 
+async function askToDelete(id: string, button: HTMLElement): Promise<void> {
+  calendar.sold = undefined
+  asked('deleting')(id, button)
+  if (!state.isOwner || !calendar.events.find((event) => event.id === id)?.price) return
+  const sold = await ticketsSold(id)
+  if (calendar.deleting !== id) return
+  calendar.sold = sold
+  renderPlace()
+}
+
 /** One change at a time. What was refused leaves everything open as it was. */
 async function change(work: Promise<string | null>, done: string): Promise<void> {
   calendar.busy = true
@@ -124,7 +134,8 @@ async function share(event: TownEvent): Promise<void> {
 }
 
 function buy({ id, title, price }: TownEvent): void {
-  window.TavroPay.open({ purpose: 'event_fee', target: id, amount: Math.round(price / 100), label: title })
+  const amount = Math.round(price / 100)
+  window.TavroPay.open({ purpose: 'event_fee', target: id, amount, label: title, back: `#event-${id}` })
 }
 
 export default {
@@ -155,7 +166,7 @@ export default {
     'cal-edit': (id) => openForm(id),
     'cal-cancel': closeForm,
     'cal-rsvp': asMember(asked('replying')),
-    'cal-del': asked('deleting'),
+    'cal-del': askToDelete,
     'cal-close': close,
     'cal-go': changing((id, { dataset }) => {
       const isKnown = calendar.mine.has(id)

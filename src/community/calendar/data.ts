@@ -98,6 +98,10 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
   }
 }
 
+/** How many tickets of an event are sold; null without an answer. */
+export const ticketsSold = async (event: string): Promise<number | null> =>
+  (await state.sb!.rpc('town_event_tickets_sold', { p_event: event })).data
+
 /** The published events that the site search looks through. */
 export async function readForSearch() {
   const { data, error } = await state

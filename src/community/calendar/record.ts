@@ -28,6 +28,8 @@ export const calendar = {
   /** Where the member is being asked where they come from, and whether they mean to delete. */
   replying: null as string | null,
   deleting: null as string | null,
+  /** How many tickets of that event are sold; undefined until somebody has counted. */
+  sold: undefined as number | null | undefined,
   /** The form: of an event, or a new one. */
   form: null as { isNew: boolean } | null,
   busy: false,

@@ -194,6 +194,9 @@ export function problemWith({
   if (!isDay(starts)) return { field: 'starts', message: 'Please choose when it starts.' }
   if (ends && (!isDay(ends) || ends < starts))
     return { field: 'ends', message: 'The end time must be after the start.' }
+  if (!Number.isInteger(Number(price))) {
+    return { field: 'price', message: 'Enter the price in whole naira, such as 1500.' }
+  }
   if (Number(price) > MOST_NAIRA) {
     return { field: 'price', message: `A ticket costs at most ${naira(MOST_NAIRA)}.` }
   }

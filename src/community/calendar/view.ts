@@ -4,10 +4,12 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
 import { state } from '../../core/state'
 import { naira } from '../../lib/money'
-import { closeGaps } from '../../lib/text'
+import { closeGaps, count } from '../../lib/text'
 import { byId, draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
 import { prefersStill } from '../../ui/motion'
+import { outcome } from '../../ui/outcome'
+import { unfolds } from '../../ui/unfold'
 import { clock } from './clock'
 import { festivalGuide } from './festivals'
 import { eventForm } from './form'
@@ -26,7 +28,6 @@ import {
   timeText,
 } from './rules'
 import '../community.css'
-import { outcome } from '../../ui/outcome'
 
 export function drawCalendar(section: HTMLElement): void {
   const sought = calendar.isSought && calendar.events.find(({ id }) => id === calendar.linked)
@@ -150,8 +151,8 @@ function card(event: TownEvent) {
       <p>${timeText(event)}</p>
       ${own ? html`<p class="soft">${own}</p>` : nothing} ${place ? html`<p>📍 ${place}</p>` : nothing}
     </div>
-    <details .open=${live(calendar.expanded.has(id))} @toggle=${(toggled: Event) => remember(id, toggled)}>
-      <summary>View event details</summary>
+    <details .open=${live(calendar.expanded.has(id))}>
+      <summary @click=${unfolds((isOpen) => remember(id, isOpen))}>View event details</summary>
       <div class="stack">
         ${details ? html`<p class="cal-details">${closeGaps(details)}</p>` : nothing}
         ${isPublished && !over ? html`<p class="cal-left"><span class="soft">Time left</span> ${clock(event)}</p>` : nothing}
@@ -165,14 +166,14 @@ function card(event: TownEvent) {
                 </div>`
             : nothing
         }
-        ${tools(event)} ${calendar.deleting === id ? confirmation(id) : nothing}
+        ${tools(event)} ${calendar.deleting === id ? confirmation(event) : nothing}
       </div>
     </details>
   </article>`
 }
 
-function remember(id: string, { target }: Event): void {
-  if ((target as HTMLDetailsElement).open) calendar.expanded.add(id)
+function remember(id: string, isOpen: boolean): void {
+  if (isOpen) calendar.expanded.add(id)
   else calendar.expanded.delete(id)
 }
 
@@ -231,7 +232,10 @@ function tools({ id, isPublished, createdBy }: TownEvent) {
   return !isPublished && isMine(createdBy) ? html`<div>${tool('cal-del', 'Withdraw')}</div>` : nothing
 }
 
-const confirmation = (id: string) => html`<div class="well stack" role="group" aria-label="Are you sure?">
+const confirmation = ({
+  id,
+  price,
+}: TownEvent) => html`<div class="well stack" role="group" aria-label="Are you sure?">
   <p>
     ${
       state.isOwner
@@ -239,6 +243,7 @@ const confirmation = (id: string) => html`<div class="well stack" role="group" a
         : 'Withdraw your suggestion?'
     }
   </p>
+  ${state.isOwner && price ? html`<p role="status">${soldText(calendar.sold)}</p>` : nothing}
   <div class="actions">
     <button class="btn" type="button" data-action="cal-close">Keep it</button>
     <button class="btn danger" type="button" data-action="cal-del-yes" data-id=${id} ?disabled=${calendar.busy}>
@@ -246,3 +251,9 @@ const confirmation = (id: string) => html`<div class="well stack" role="group" a
     </button>
   </div>
 </div>`
+
+function soldText(sold: typeof calendar.sold): string {
+  if (sold === undefined) return 'Counting the tickets that are sold…'
+  if (sold === null) return 'The tickets that are sold could not be counted. Check your connection.'
+  return `${count(sold, 'ticket')} sold.${sold ? ' Each payer hears that the money comes back.' : ''}`
+}

@@ -5,6 +5,7 @@ import { draftsFor } from '../../core/forms/drafts'
 import { isMine, uid } from '../../core/people/people'
 import { closeGaps } from '../../lib/text'
 import { field } from '../../ui/field'
+import { unfolds } from '../../ui/unfold'
 import { button } from './controls'
 import { decide, readDesk, readMine } from './data'
 import { isShown, redrawPanel, type Screen, show } from './panel'
@@ -93,9 +94,9 @@ const desk: Screen = {
 const item = (entry: Entry) => html`<details
   class="ht-item"
   .open=${live(unfolded.has(entry.id))}
-  @toggle=${({ target }: Event) => unfold(entry.id, (target as HTMLDetailsElement).open)}
+  @toggle=${redrawPanel}
 >
-  <summary>
+  <summary @click=${unfolds((isOpen) => unfold(entry.id, isOpen))}>
     ${entry.title} · ${entry.status} ${reportsOn(entry).length ? html`<span class="tag stop">Report</span>` : nothing}
   </summary>
   ${unfolded.has(entry.id) ? inspected(entry) : nothing}
@@ -118,7 +119,6 @@ const inspected = (entry: Entry) => html`<div class="stack">
 function unfold(id: string, isOpen: boolean): void {
   if (isOpen) unfolded.add(id)
   else unfolded.delete(id)
-  redrawPanel()
 }
 
 const DECISIONS = [

@@ -154,6 +154,8 @@ export interface Outcome {
   status: string
   purpose: string
   amount: number
+  /** Why the money goes back to the payer, in a sentence for them. */
+  goes_back?: string
 }
 
 export interface Receipt {
@@ -171,7 +173,7 @@ export const CHECKING: Receipt = {
 /** The payment service has ended these; all others may still be confirmed. */
 const NOT_PAID = ['failed', 'abandoned', 'reversed']
 
-export function receiptOf({ status, purpose, amount }: Outcome): Receipt {
+export function receiptOf({ status, purpose, amount, goes_back }: Outcome): Receipt {
   const paid = naira((amount || 0) / 100)
   if (NOT_PAID.includes(status)) {
     return {
@@ -187,6 +189,7 @@ export function receiptOf({ status, purpose, amount }: Outcome): Receipt {
       text: 'If you completed payment, it will confirm shortly. We will email your receipt.',
     }
   }
+  if (goes_back) return { logo: '↩️', title: 'Your money comes back', text: goes_back }
   if (purpose === 'class_fee') {
     return {
       logo: '🎓',
