@@ -61,6 +61,8 @@ async function likeTime(page: Page, town: Town): Promise<number> {
   const times: number[] = []
   for (let member = 0; member < 7; member++) {
     const idle = await busyFor(line, 1500)
+    // As if a minute had passed since the last likes were told.
+    await town.sql(`update tav_likes_told set at = '-infinity' where true`)
     await town.sql('insert into likes (thread_id, user_id) select $1, id from auth.users offset $2 limit 1', [
       post!.id,
       4200 + member,

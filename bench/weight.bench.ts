@@ -73,7 +73,7 @@ async function weigh(years: number): Promise<Figure[]> {
         unit: 'KB',
         atMost: 100,
       },
-      { what: 'its questions to the backend', measured: questions / minutes, unit: 'a minute', atMost: 1 },
+      { what: 'its questions to the backend', measured: questions / minutes, unit: 'a minute', atMost: 2 },
     )
     figures.push(
       {

@@ -124,7 +124,7 @@ function lookLater(): void {
   const every = Math.min(...awake().map((listener) => listener.every))
   const isWell = isHearing() && !failures
   if (!member || every === Number.POSITIVE_INFINITY || (isWell && document.hidden)) return
-  timer = setTimeout(look, (isWell ? Math.max(every, MINUTE) : every) * care())
+  timer = setTimeout(look, isWell ? Math.max(every, MINUTE) : every * care())
 }
 let timer: ReturnType<typeof setTimeout> | undefined
 
