@@ -57,6 +57,8 @@ test('a like shows at once here and soon there; one that is refused goes back', 
   const like = (page: Page) => card(page, 'Cocoa is ready').locator('[data-feed-like]')
   await expect(like(there)).toHaveText('Like')
 
+  // Likes are told at most once a minute, and others like things in this town too.
+  await town.sql(`update tav_likes_told set at = '-infinity' where true`)
   await like(here).click()
   await expect(like(here)).toHaveText('Liked · 1', { timeout: 100 })
   await expect(like(there)).toHaveText('Like · 1', { timeout: 2000 })
