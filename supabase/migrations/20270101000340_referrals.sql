@@ -209,6 +209,7 @@ create function public.tav_referral_review(p_week date, p_action text, p_note te
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   result referral_weeks;
+  prize payouts;
 begin
   if not app.is_site_admin() then
     raise exception 'Only admins review the results, with two-step login on.';
@@ -216,6 +217,8 @@ begin
   if char_length(trim(p_note)) between 8 and 600 is not true then
     raise exception 'Add a short review or payment note first.';
   end if;
+  -- In the order of whoever pays the prize elsewhere.
+  perform from payouts where week = p_week for update;
   select * into result from referral_weeks where week_start = p_week for update;
   if (result.status, p_action) in (('review', 'approve'), ('review', 'cancel'), ('approved', 'paid')) is not true then
     raise exception 'This result was reviewed already.';
@@ -224,18 +227,33 @@ begin
     status = case p_action when 'approve' then 'approved' when 'cancel' then 'rejected' else 'paid' end
   where week_start = p_week;
 
-  if result.winner_id is not null and p_action <> 'cancel' then
+  -- The winner says under "My prizes" where to send it, as the winners of a month do.
+  if p_action = 'approve' and result.winner_id is not null then
+    insert into payouts (week, amount, user_id, score) values (p_week, 20000, result.winner_id, result.tokens)
+    returning * into prize;
     insert into member_notices (user_id, title, body) values (
-      result.winner_id,
-      case p_action when 'approve' then 'You won the weekly Referral Challenge!' else 'Your referral prize has been paid' end,
-      'Week of ' || to_char(p_week, 'FMDD Mon YYYY') || ': ₦20,000.'
-        || case p_action when 'approve' then ' An admin will arrange the payment with you privately.' else '' end);
+      result.winner_id, '🎉 You won the weekly Referral Challenge!',
+      'Your prize for ' || app.won_in(prize) || ': ₦20,000. Open “My prizes” to tell us privately where to send it.');
   end if;
-  perform app.log_action(
-    case p_action when 'approve' then 'approved the referral prize of' when 'cancel' then 'rejected the referral result of'
-      else 'marked the referral prize as paid to' end,
-    result.winner_id, 'Week of ' || to_char(p_week, 'FMDD Mon YYYY'));
+  if p_action = 'paid' then
+    perform public.mark_prize_paid(id) from payouts where week = p_week and status = 'pending';
+  else
+    perform app.log_action(
+      case p_action when 'approve' then 'approved the referral prize of' else 'rejected the referral result of' end,
+      result.winner_id, 'Week of ' || to_char(p_week, 'FMDD Mon YYYY'));
+  end if;
 end $$;
+
+-- Admins may also decide where they read the bank details.
+create function app.follow_prize() returns trigger
+language plpgsql security definer set search_path = public, app, pg_temp as $$
+begin
+  update referral_weeks set status = case new.status when 'paid' then 'paid' else 'rejected' end
+  where week_start = new.week and status = 'approved';
+  return null;
+end $$;
+create trigger follow_prize after update of status on app.payouts
+  for each row when (new.week is not null and new.status <> 'pending') execute function app.follow_prize();
 
 grant execute on function public.tav_referral_claim, public.tav_referral_dashboard, public.tav_referral_review
 to authenticated;

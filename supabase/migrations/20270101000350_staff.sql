@@ -179,6 +179,7 @@ begin
   if not found then
     raise exception 'This access was removed or has expired. Ask the owner to review it.';
   end if;
+  perform app.end_notices(me, 'You have been given duties.');
   perform app.note_work('accepted', 'own duties', me);
 end $$;
 

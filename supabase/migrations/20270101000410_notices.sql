@@ -392,6 +392,13 @@ language sql security definer set search_path = public, app, pg_temp as $$
   from auth.users where id = any (p_members) order by id
 $$;
 
+-- What a member's notices asked for is done, so they count as read: those with such a title that speak of this.
+create function app.end_notices(p_member uuid, p_title text, p_text text default '') returns void
+language sql security definer set search_path = public, app, pg_temp as $$
+  update member_notices set read_at = now()
+  where user_id = p_member and read_at is null and title like p_title and strpos(body, p_text) > 0
+$$;
+
 
 -- Comments on the member's posts and answers to their comments.
 create table public.tav_activity_notifications (

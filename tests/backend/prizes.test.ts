@@ -136,6 +136,14 @@ test('a winner whose bank details stayed behind in another vault is asked again'
   ])
 })
 
+test('bank details go with the winner’s own details, and admins see why they are missing', async () => {
+  await town.as(as('efe'), `delete from profiles where id = '${ids.efe}'`)
+  await town.as(as('efe'), `delete from members where user_id = '${ids.efe}'`)
+  expect(await town.sql(`select from vault.secrets where secret like '%9876543210%'`)).toEqual([])
+  const list = `select details_sent, has_left from prize_payout_list(true) where user_id = '${ids.efe}'`
+  expect(await town.as(admin, list)).toEqual([{ details_sent: false, has_left: true }])
+})
+
 test('points that jump, and likes from the same few, are flagged once', async () => {
   await town.sql(`delete from prize_flags`)
   await post('chidi', '2026-12-10T10:00Z', 3)

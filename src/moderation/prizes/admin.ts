@@ -26,7 +26,7 @@ import {
   readBook,
   saveAmount,
 } from './data'
-import { type BankDetails, MOST_NAIRA, monthName, type Payout, PLACES, USUAL_AMOUNTS } from './rules'
+import { type BankDetails, MOST_NAIRA, monthName, type Payout, PLACES, USUAL_AMOUNTS, wonIn } from './rules'
 import './prizes.css'
 
 /** The prizes page of site admins. */
@@ -230,15 +230,15 @@ function answerForm({ label, placeholder, most, cancel, button, send, isDone, sa
 // ---- Winners
 
 function winners(payouts: Payout[]) {
-  const months = [...new Set(payouts.map(({ month }) => month))]
+  const times = [...new Set(payouts.map(wonIn))]
   return html`<section class="card stack">
     <h2>Winners and payouts</h2>
     ${
-      months.length
-        ? months.map(
-            (month) => html`<h3>${monthName(month)}</h3>
+      times.length
+        ? times.map(
+            (time) => html`<h3>${time}</h3>
               ${repeat(
-                payouts.filter((one) => one.month === month),
+                payouts.filter((one) => wonIn(one) === time),
                 ({ id }) => id,
                 winner,
               )}`,
@@ -255,8 +255,7 @@ const TAGS: Record<string, unknown> = {
 }
 
 function winner(payout: Payout) {
-  const { id, status, place, user_id, amount, score, minor, paid_at, paid_by, cancel_reason, details_sent } =
-    payout
+  const { id, status, place, user_id, amount, score, minor, paid_at, paid_by, cancel_reason } = payout
   const details = desk.details.get(id)
   return html`<article class="pz-row">
     <p>
@@ -268,13 +267,16 @@ function winner(payout: Payout) {
       ${paid_at ? html`${timeAgo(ms(paid_at))} by ${nameOf(paid_by!)}` : nothing}
     </p>
     ${status === 'cancelled' && cancel_reason ? html`<p>Disqualified: ${cancel_reason}</p>` : nothing}
-    ${
-      status === 'pending'
-        ? html`<p>${details_sent ? 'Payment details received.' : 'Waiting for the winner to send payment details.'}</p>`
-        : nothing
-    }
+    ${status === 'pending' ? html`<p>${detailsLine(payout)}</p>` : nothing}
     ${details ? opened(details) : nothing}${status === 'pending' ? decisions(payout) : nothing}
   </article>`
+}
+
+function detailsLine({ details_sent, has_left }: Payout): string {
+  if (details_sent) return 'Payment details received.'
+  return has_left
+    ? 'The winner has deleted their details, and the bank details went with them. Nothing can be sent.'
+    : 'Waiting for the winner to send payment details.'
 }
 
 const opened = (details: BankDetails) => html`<div class="well">
@@ -291,20 +293,22 @@ const opened = (details: BankDetails) => html`<div class="well">
 
 const payoutNow = (id: string) => desk.book?.payouts.find((one) => one.id === id)
 
-function decisions({ id, amount, user_id, details_sent }: Payout) {
+function decisions({ id, amount, user_id, details_sent, week }: Payout) {
   if (isAsked('disqualify', id)) {
     return answerForm({
       label: 'Reason',
       placeholder: 'Reason (the member sees this)',
       most: 300,
       cancel: 'pz-disq-cancel',
-      button: 'Disqualify and move the next member up',
+      button: week ? 'Disqualify' : 'Disqualify and move the next member up',
       send: (reason) => disqualify(id, reason),
       isDone: (reason) => {
         const now = payoutNow(id)
         return now?.status === 'cancelled' && (now.cancel_reason ?? '') === reason
       },
-      said: 'Disqualified. The next eligible member moved up, the shout-out post was updated, and the winners were messaged.',
+      said: week
+        ? 'Disqualified. The winner was messaged.'
+        : 'Disqualified. The next eligible member moved up, the shout-out post was updated, and the winners were messaged.',
     })
   }
   const button = (action: string, label: string) =>

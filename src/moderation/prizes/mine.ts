@@ -14,11 +14,11 @@ import { myPayouts, sendDetails } from './data'
 import {
   type BankDetails,
   cleaned,
-  monthName,
   NO_DETAILS,
   type Payout,
   PLACES,
   problemWithDetails,
+  wonIn,
 } from './rules'
 
 /** "My prizes" on the member's account page. What is typed here is never kept in the browser's storage. */
@@ -62,7 +62,7 @@ const TAGS: Record<string, unknown> = {
 function prize(payout: Payout) {
   return html`<article class="well stack">
     <p class="row-of">
-      <b>${monthName(payout.month)}</b> ${PLACES[payout.place]} · ${naira(payout.amount)} ${TAGS[payout.status]}
+      <b>${wonIn(payout)}</b> ${PLACES[payout.place]} · ${naira(payout.amount)} ${TAGS[payout.status]}
     </p>
     ${standing(payout)}
   </article>`

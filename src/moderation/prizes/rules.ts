@@ -11,6 +11,12 @@ export const MOST_NAIRA = 10_000_000
 
 export const monthName = (month: string) => fmtDay(month, { month: 'long', year: 'numeric' })
 
+/** "November 2026", or the week of another prize. */
+export const wonIn = ({ month, week }: Payout) =>
+  week
+    ? `Referral Challenge, week of ${fmtDay(week, { weekday: undefined, day: 'numeric', month: 'short', year: 'numeric' })}`
+    : monthName(month)
+
 /** Where the money goes; a minor's prize goes to a parent or guardian. */
 export interface BankDetails {
   account_name: string

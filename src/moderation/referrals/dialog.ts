@@ -187,6 +187,14 @@ function reviewOf(week: string, status: string) {
       <label for="rc-note-${week}">Review / payment note</label>
       <textarea id="rc-note-${week}" rows="2" maxlength="600"></textarea>
     </div>
+    ${
+      status === 'approved'
+        ? html`<p>
+            The winner is asked for bank details. Read them under
+            <button class="btn plain" type="button" data-action="prizes" @click=${() => dialog?.close()}>Prizes</button>
+          </p>`
+        : nothing
+    }
     <div class="actions">${buttons[status]}</div>
     <p class="status" role="status">${answers.get(week) ?? ''}</p>`
 }

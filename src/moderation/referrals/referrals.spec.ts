@@ -1,4 +1,5 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 test('a neighbour follows a link, signs up and joins in: the inviter earns tokens', async ({
@@ -54,7 +55,10 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   await expect(inviter.locator('#referralTokenBar')).toContainText('Ref 6')
 })
 
-test('an admin reviews the week and marks the prize as paid', async ({ town, memberPage }) => {
+test('an admin reviews the week; the winner says privately where to send the prize, and is paid', async ({
+  town,
+  memberPage,
+}) => {
   const winner = await town.member()
   await town.sql(`delete from app.referral_weeks;
     insert into app.referral_weeks (week_start, winner_id, tokens, status) values ('2026-11-30', '${winner.id}', 42, 'review')`)
@@ -67,8 +71,31 @@ test('an admin reviews the week and marks the prize as paid', async ({ town, mem
   await dialog.getByLabel('Review / payment note').fill('All invitees are real neighbours')
   await dialog.getByRole('button', { name: 'Approve ₦20,000 prize' }).click()
   await expect(dialog).toContainText('42 referral tokens · approved')
+
+  const page = await memberPage(winner)
+  await page.goto('/')
+  const notice = page.locator('#notice')
+  await expect(notice).toContainText('🎉 You won the weekly Referral Challenge!')
+  await notice.getByRole('button', { name: 'My prizes' }).click()
+  const mine = page.locator('#regPrizes')
+  await expect(mine).toContainText('week of 30 Nov 2026')
+  await mine.getByLabel('Account name').fill('Ada Obi')
+  await mine.getByLabel('Bank', { exact: true }).fill('Town Bank')
+  await mine.getByLabel('10-digit account number').fill('0123456789')
+  await shot(page, 'referral-prize')
+  await mine.getByRole('button', { name: 'Send privately' }).click()
+  await expect(mine).toContainText('✓ Your payment details have been received.')
+  // What it asked for is done.
+  await expect(notice).not.toContainText('You won')
+  await dialog.getByRole('button', { name: 'Prizes', exact: true }).click()
+  const row = admin.getByRole('article').filter({ hasText: '₦20,000' })
+  await row.getByRole('button', { name: 'Show payment details' }).click()
+  await expect(row).toContainText('0123456789')
+  await shot(admin, 'referral-payout')
+  await admin.getByRole('button', { name: /^Open your tokens/ }).click()
   await dialog.getByLabel('Review / payment note').fill('Sent by bank transfer today')
   admin.on('dialog', (asked) => asked.accept())
   await dialog.getByRole('button', { name: 'Mark paid' }).click()
   await expect(dialog).toContainText('42 referral tokens · paid')
+  await expect(mine).toContainText('Your payment details are deleted 30 days after payment.')
 })

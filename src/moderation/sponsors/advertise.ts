@@ -73,7 +73,7 @@ export function drawAdvertise(section: HTMLElement): void {
         Only adverts carry a fee. All other business services are free. No automatic charges or renewals.
       </p>
       <div id="businessPackages" class="sp-offers">${offersIn(enquiry.group).map(offerCard)}</div>
-      ${howItWorks}${enquiry.sent ? thanks() : form()}
+      ${howItWorks}${enquiry.sent ? thanks() : html`${form()}${payment()}`}
     </div>`,
   )
 }
@@ -186,6 +186,15 @@ function form() {
   </section>`
 }
 
+/** The price is agreed after the enquiry, often days later: so this also stands at the foot of the page. */
+const payment = () =>
+  'TavroPay' in window
+    ? html`<div class="well stack">
+        <p>Already agreed your advert package and price with the team? You can pay securely online below.</p>
+        <div><button class="btn" type="button" data-tav-pay="sponsor">💳 Pay your advert fee</button></div>
+      </div>`
+    : nothing
+
 const thanks = () => html`<section id="adDone" class="panel stack" role="status">
   <h2>Request received. Thank you!</h2>
   <p>
@@ -196,17 +205,8 @@ const thanks = () => html`<section id="adDone" class="panel stack" role="status"
         : nothing
     }
   </p>
-  ${
-    'TavroPay' in window
-      ? html`<p>Already agreed your advert package and price with the team? You can pay securely online below.</p>`
-      : nothing
-  }
+  ${payment()}
   <div class="actions">
-    ${
-      'TavroPay' in window
-        ? html`<button class="btn" type="button" data-tav-pay="sponsor">💳 Pay your advert fee</button>`
-        : nothing
-    }
     <button class="btn" type="button" data-action="ad-another">Send another request</button>
   </div>
 </section>`

@@ -4,7 +4,8 @@ test('a business pays its advert fee, comes back, and the page tells what became
   town,
   memberPage,
 }) => {
-  const page = await memberPage(await town.member())
+  const payer = await town.member()
+  const page = await memberPage(payer)
   const dialog = page.getByRole('dialog')
   const start = async (amount: string) => {
     await page.evaluate(() => window.TavroPay.sponsor())
@@ -13,6 +14,9 @@ test('a business pays its advert fee, comes back, and the page tells what became
   }
 
   await page.goto('/#business')
+  // Also for whoever sent the enquiry days ago.
+  await page.getByRole('button', { name: '💳 Pay your advert fee' }).click()
+  await dialog.getByRole('button', { name: 'Close' }).click()
   await page.getByLabel('Business / organisation').fill('Soriba Bakery')
   await page.getByLabel('Your name').fill('Ada')
   await page.getByLabel('WhatsApp number').fill('0803 123 4567')
@@ -32,6 +36,9 @@ test('a business pays its advert fee, comes back, and the page tells what became
   await page.getByRole('button', { name: 'Pay' }).click()
   await expect(dialog.getByRole('heading', { name: 'Thank you!' })).toBeVisible()
   await expect(dialog).toContainText('Your sponsorship of ₦500 is confirmed.')
+  expect(
+    await town.sql(`select target_user, details from mod_log where action = 'received an advert fee from'`),
+  ).toEqual([{ target_user: payer.id, details: expect.stringMatching(/^₦500, .+@/) }])
   expect(new URL(page.url()).search).toBe('')
 
   let asked = 0
