@@ -39,11 +39,16 @@ export const people = () => html`
         : loading
   }`
 
-const list = longList(readPeople)
+const everybody = longList(readPeople)
+const teachers = longList(readPeople)
 /** Others introduce themselves and move on, and so does the member. */
-export const peopleChanged = list.again
+export function peopleChanged(): void {
+  everybody.again()
+  teachers.again()
+}
 
 function found(filter: Filter, skills: boolean, card: (person: Person) => unknown, none: unknown) {
+  const list = skills ? teachers : everybody
   const people = list.rows({ ...filter, skills })
   if (!people) return list.failed() || hub.error ? nothing : loading
   return people.length ? html`<div class="ha-cards">${people.map(card)}</div>${list.end()}` : none

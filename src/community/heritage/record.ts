@@ -39,7 +39,8 @@ export function change(more: Partial<typeof heritage>): void {
 }
 
 export function want(more: Partial<Wanted>): void {
-  change({ wanted: { ...heritage.wanted, ...more }, shown: PAGE, notice: '' })
+  const found = more.search === undefined ? heritage.found : NOTHING.found
+  change({ wanted: { ...heritage.wanted, ...more }, found, shown: PAGE, notice: '' })
   if (more.search) void newestSearch(find(more.search), (found) => change({ found })).catch(() => {})
 }
 const newestSearch = latestAnswer(() => `${uid()} ${heritage.wanted.search}`)
