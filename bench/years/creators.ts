@@ -43,8 +43,19 @@ export default {
         closed_at: 'at',
       },
     ),
+    rows(
+      'tav_dj_shows',
+      { aYear: 50 },
+      { id: one('show'), title: `'Evening songs'`, host_id: ANYBODY, status: `'ended'`, created_at: 'at' },
+    ),
+    rows(
+      'tav_dj_contacts',
+      { aYear: 50 },
+      { show_id: one('show'), host_id: ANYBODY, dj_name: `'DJ Cocoa'`, phone: `'+234 803 000 0000'` },
+    ),
   ],
   questions: {
+    'shows of the DJ Booth': { ask: 'tav_dj_list()', by: 'moderator' },
     'videos for the member': { ask: 'select * from vantu_feed_for_you()' },
     'popular videos': { ask: 'select * from vantu_feed_trending()' },
     'a creator’s videos': { ask: `select * from vantu_creator_videos(${ME})` },

@@ -40,11 +40,6 @@ export default {
       { aYear: 150 },
       { user_id: ANYBODY, status: `'approved'`, reason: text(40), created_at: 'at' },
     ),
-    rows(
-      'tav_dj_shows',
-      { aYear: 50 },
-      { title: `'Evening songs'`, host_id: ANYBODY, status: `'ended'`, created_at: 'at' },
-    ),
   ],
   questions: {
     'live classes': {

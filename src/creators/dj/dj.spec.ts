@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
 declare global {
   interface Window {
@@ -53,6 +54,24 @@ const openBooth = async (page: Page) => {
   await page.getByRole('navigation', { name: 'All categories' }).getByText('Tavro DJ Booth').click()
   return page.getByRole('dialog', { name: 'Tavro DJ Booth' })
 }
+
+/** A moderator's show that may begin. */
+const approvedShow = (town: JourneyTown, host: Member, title: string) =>
+  town.sql(`insert into tav_dj_shows (title, host_id, status) values ($1, $2, 'approved')`, [title, host.id])
+
+/** What the offered recording holds: how wide its picture is, and how loud its sound. */
+const recordingOf = (page: Page) =>
+  page.evaluate(async () => {
+    const { href } = document.querySelector<HTMLAnchorElement>('.tav-recording-save a')!
+    const film = Object.assign(document.createElement('video'), { src: href })
+    await new Promise((done) => {
+      film.onloadeddata = done
+    })
+    const file = await (await fetch(href)).arrayBuffer()
+    const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(file)
+    const loudest = sound.getChannelData(0).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    return { width: film.videoWidth, isHeard: loudest > 0.1 }
+  })
 
 test('a show: asked for, approved, heard in stereo, talked about, recorded and ended', async ({
   town,
@@ -128,4 +147,85 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   await booth.getByRole('button', { name: 'End show' }).click()
   await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
   await expect(dj.getByText('Recording ready')).toBeVisible()
+  expect(await recordingOf(dj)).toEqual({ width: 1280, isHeard: true })
+})
+
+test('a DJ is asked for the tap that the browser wants, and the show ends with their page', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+  await approvedShow(town, ada, 'Old dance bands')
+  const dj = await memberPage(ada)
+  await dj.addInitScript(() => {
+    let isHeld = true
+    const { resume } = AudioContext.prototype
+    AudioContext.prototype.resume = async function () {
+      await (isHeld ? this.suspend() : resume.call(this))
+    }
+    addEventListener(
+      'click',
+      ({ target }) => {
+        if ((target as Element).matches('[data-dj="sound"]')) isHeld = false
+      },
+      true,
+    )
+  })
+  const booth = await openBooth(dj)
+  await booth.getByRole('button', { name: 'My shows' }).click()
+  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  const wish = dj.getByRole('dialog', { name: 'Listeners hear nothing' })
+  await expect(wish).toBeVisible()
+  await shot(dj, 'dj-held')
+  await wish.getByRole('button', { name: 'Enable sound' }).click()
+  await expect(booth.getByText('Sound desk enabled.')).toBeVisible()
+  await expect(wish).toBeHidden()
+
+  const listener = await memberPage(bola)
+  const seat = await openBooth(listener)
+  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  await expect(seat.getByText('1 listening')).toBeVisible()
+  await dj.goto('/robots.txt')
+  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+})
+
+test('a sign-out ends the show, and what cannot be played says why', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_|media|CORS/)
+  const ada = await town.member({ moderator: true })
+  await approvedShow(town, ada, 'Drums of the hills')
+  const page = await memberPage(ada)
+  const booth = await openBooth(page)
+  await booth.getByRole('button', { name: 'My shows' }).click()
+  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  await expect(booth.getByText('You are live.')).toBeVisible()
+
+  const deck = booth.getByRole('region', { name: 'Deck 2' })
+  const file = { name: 'Song.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('no song') }
+  await deck.locator('[data-dj-file]').setInputFiles(file)
+  await expect(booth.getByText('Music could not load.')).toBeVisible()
+  await deck.getByText('Online music').click()
+  await expect(deck.getByText('This audio file cannot play in your browser.')).toBeVisible()
+  const link = deck.getByPlaceholder('https://…')
+  await link.fill('https://music.example/song.mp3')
+  await link.press('Enter')
+  await expect(deck.getByText('This host does not allow direct playback')).toBeVisible()
+  await link.fill('https://open.spotify.com/track/1')
+  await link.press('Enter')
+  await expect(deck.getByRole('link', { name: 'Open Spotify' })).toBeVisible()
+  await expectAccessible(page, 'dialog')
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('', 'NotAllowedError')
+    }
+  })
+  await booth.getByRole('button', { name: 'Turn microphone on' }).click()
+  await expect(booth.getByText('Microphone access was declined.')).toBeVisible()
+  await shot(page, 'dj-deck')
+
+  await booth.getByRole('button', { name: 'Minimise' }).click()
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.getByRole('navigation', { name: 'All categories' }).getByText('Sign out').click()
+  await expect
+    .poll(() => town.sql('select status from tav_dj_shows where host_id = $1', [ada.id]))
+    .toEqual([{ status: 'ended' }])
 })

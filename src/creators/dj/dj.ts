@@ -10,9 +10,9 @@ import { act, readShows, requestShow, write } from './data'
 import { drawDock } from './dock'
 import { message, request } from './forms'
 import { listed, type Show, type Tab } from './rules'
-import { showScreen } from './show-view'
-import { backButton, boothView } from './view'
-import { enableSound, join, leave, now, toggleRecording, type Visit } from './visit'
+import { showScreen, tapWanted } from './show-view'
+import { backButton, boothView, library } from './view'
+import { enableSound, join, leave, leaveAtOnce, now, toggleRecording, type Visit } from './visit'
 import '../sound-room.css'
 import './dj.css'
 
@@ -20,6 +20,8 @@ import './dj.css'
 // its dock while the booth is closed.
 
 let booth: Dialog | null = null
+/** Asks the DJ for the tap without which nobody hears them. */
+let wish: Dialog | null = null
 let tab: Tab = 'live'
 let shows: Show[] | null = null
 /** What happened last, in words. */
@@ -70,28 +72,25 @@ function show(): void {
 function draw(): void {
   const { visit } = now
   drawDock(booth ? null : visit)
-  booth?.draw(
-    visit ? showScreen(visit, line, sendMessage) : boothView({ tab, shows: shownIn(tab), line, sendRequest }),
-  )
+  if (!visit?.desk?.isHeld) wish?.close()
+  const seen = shows && listed(shows, tab, uid(), isOne('admins'))
+  booth?.draw(boothView(tab, visit ? showScreen(visit, sendMessage) : library(tab, seen, sendRequest), line))
 }
-
-const shownIn = (which: Tab) => shows && listed(shows, which, uid(), isOne('admins'))
 
 function say(words: string): void {
   line = words
-  // A closed booth says it on the page.
-  if (words && !booth && !now.visit) toast(words)
   draw()
 }
 
 const newest = latestAnswer(uid)
 
-async function load(): Promise<void> {
+/** Reads the list, and says `then` with it. */
+async function load(then = ''): Promise<void> {
   say('Loading shows…')
   try {
     await newest(readShows(), (answer) => {
       shows = answer
-      if (line === 'Loading shows…') say('')
+      say(then)
     })
   } catch (error) {
     say((error as Error).message)
@@ -101,9 +100,17 @@ async function load(): Promise<void> {
 Object.assign(now, {
   say,
   changed: draw,
+  ended: (why: string) => (booth ? load(why) : toast(why)),
   needsTap() {
-    show()
-    say('Your sound desk is paused. Tap Enable sound to resume broadcasting.')
+    wish ??= openDialog(
+      {
+        title: 'Listeners hear nothing',
+        onClose() {
+          wish = null
+        },
+      },
+      tapWanted,
+    )
   },
 })
 
@@ -133,9 +140,18 @@ function inShow<Answer>(what: (own: Visit) => Answer): Answer | undefined {
   return now.visit ? what(now.visit) : undefined
 }
 
-const CONTROLS: Record<string, () => unknown> = {
+/** The ways out wait for nothing that is under way. */
+const EXITS: Record<string, () => unknown> = {
   back: () => booth?.close(),
   minimise: () => booth?.close(),
+  leave: () =>
+    inShow(async (own) => {
+      await leave(own, true)
+      if (booth) await load()
+    }),
+}
+
+const CONTROLS: Record<string, () => unknown> = {
   refresh: () => now.visit || load(),
   sound: () => inShow(enableSound),
   record: () => inShow(toggleRecording),
@@ -146,11 +162,6 @@ const CONTROLS: Record<string, () => unknown> = {
       if (!desk) return
       desk.hearsMusic = !desk.hearsMusic
       desk.mix()
-    }),
-  leave: () =>
-    inShow(async (own) => {
-      await leave(own, true)
-      if (booth) await load()
     }),
 }
 
@@ -175,8 +186,7 @@ async function sendRequest(event: Event): Promise<void> {
     request.forget()
     tab = 'mine'
     dispatchEvent(new Event('tavro-dj-changed'))
-    await load()
-    say('Show request sent. A moderator must approve it before you start.')
+    await load('Show request sent. A moderator must approve it before you start.')
   })
 }
 
@@ -192,19 +202,12 @@ async function sendMessage(event: Event): Promise<void> {
   )
 }
 
-/** The page closes, or the member signs out: the last words go while the sign-in still holds. */
-function leaveAll(): Promise<void> | undefined {
-  return now.visit ? leave(now.visit, true) : undefined
-}
+addEventListener('pagehide', () => now.visit && leaveAtOnce(now.visit))
 
 export default {
   taps: {
     dj: () => TavroDJs.open(),
-    'data-dj': (name, control) => {
-      // Closing waits for nothing.
-      if (name === 'back' || name === 'minimise') return CONTROLS[name]!()
-      return work(control, CONTROLS[name]!)
-    },
+    'data-dj': (name, control) => (EXITS[name] ? EXITS[name]() : work(control, CONTROLS[name]!)),
     'data-dj-tab': (name) => {
       if (now.visit) return say('Leave or minimise your current show first.')
       tab = name as Tab
@@ -217,9 +220,10 @@ export default {
     'data-dj-play': (n, control) => work(control, () => inShow(({ desk }) => desk?.play(Number(n)))),
     'data-dj-cue': (n) => inShow(({ desk }) => desk?.cue(Number(n))),
   },
-  signingOut: async () => leaveAll(),
+  // The show ends while the sign-in still holds.
+  signingOut: async () => now.visit && leave(now.visit, true),
   signedOut() {
-    void leaveAll()
+    if (now.visit) void leave(now.visit)
     shows = null
     line = ''
     booth?.close()

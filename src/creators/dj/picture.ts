@@ -44,7 +44,7 @@ export function startPicture(visit: () => Visit): Picture {
     last = time
     const own = visit()
     if (own.desk) showLevel(own.desk.level)
-    if (!own.recording && !canvas.checkVisibility?.()) return
+    if (!own.recording && !canvas.offsetWidth) return
     paint(paper, own, prefersStill() ? undefined : (own.desk?.spectrum ?? heard?.spectrum))
   }
   frame = requestAnimationFrame(draw)

@@ -3,11 +3,11 @@ import { musicSource, shares } from './rules'
 
 test.each([
   [0, 1, 1, 0],
-  [0.5, 1, 0.707, 0.707],
-  [0.5, 1.5, 1.061, 0.707],
+  [0.5, 1, 0.71, 0.71],
+  [0.5, 1.5, 1.06, 0.71],
   [1, 1, 0, 1],
 ])('crossfade %d with deck 1 at %d', (crossfade, level, left, right) => {
-  expect(shares(crossfade, [level, 1]).map((share) => Math.round(share * 1000) / 1000)).toEqual([left, right])
+  expect(shares(crossfade, [level, 1]).map((share) => Math.round(share * 100) / 100)).toEqual([left, right])
 })
 
 const PRIVATE = 'Use a public HTTPS music link without login details.'

@@ -49,10 +49,8 @@ const isPrivate = (host: string) =>
 
 /** What a pasted link leads to: an audio file, or a music app. Fails with the reason against it. */
 export function musicSource(link: string): { url: string; app?: string } {
-  const address = URL.canParse(link.trim()) ? new URL(link.trim()) : null
-  if (!address) throw new Error('Paste a complete HTTPS music link.')
-  const { protocol, username, password, pathname, href } = address
-  const host = address.hostname.toLowerCase()
+  const { protocol, username, password, hostname, pathname, href } = addressOf(link.trim())
+  const host = hostname.toLowerCase()
   if (protocol !== 'https:' || username || password || isPrivate(host)) {
     throw new Error('Use a public HTTPS music link without login details.')
   }
@@ -64,6 +62,14 @@ export function musicSource(link: string): { url: string; app?: string } {
     )
   }
   return { url: href }
+}
+
+function addressOf(link: string): URL {
+  try {
+    return new URL(link)
+  } catch {
+    throw new Error('Paste a complete HTTPS music link.')
+  }
 }
 
 /** The file's own name, as its address has it. */

@@ -4,11 +4,16 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { stopwatch } from '../../lib/time'
 import type { Desk } from './desk'
 import { message } from './forms'
-import { statusLine } from './view'
 import type { Visit } from './visit'
 
+/** Over whatever the DJ looks at: until they tap, they play to nobody. */
+export const tapWanted = html`
+  <p>Your sound desk is paused. Tap Enable sound to resume broadcasting.</p>
+  <button class="btn primary wide" type="button" data-dj="sound">🔊 Enable sound</button>
+`
+
 /** The show that the member is in, with the desk when it is their own. */
-export function showScreen(own: Visit, line: string, sendMessage: (event: Event) => void) {
+export function showScreen(own: Visit, sendMessage: (event: Event) => void) {
   const { show, desk, room, status, picture } = own
   const isHeld = room.state !== 'entering' && (desk?.isHeld || room.soundHeld)
   return html`<section class="stack" id="djPlayer">
@@ -20,13 +25,6 @@ export function showScreen(own: Visit, line: string, sendMessage: (event: Event)
       </p>
     </div>
     ${status?.recording ? html`<p class="notice">● This show is being recorded by the DJ.</p>` : nothing}
-    ${
-      desk && isHeld
-        ? html`<p class="notice err" role="alert">
-            Listeners hear nothing: your browser holds the sound back. Tap Enable sound.
-          </p>`
-        : nothing
-    }
     <div class="dj-picture" ?hidden=${Boolean(desk)}>${picture.canvas}</div>
     <div class="sound-buttons">
       <button class="btn ${isHeld ? 'primary' : ''}" type="button" data-dj="sound">🔊 Enable sound</button>
@@ -34,8 +32,7 @@ export function showScreen(own: Visit, line: string, sendMessage: (event: Event)
       <button class="btn danger" type="button" data-dj="leave">${desk ? 'End show' : 'Leave show'}</button>
     </div>
     ${desk ? deskView(desk, own) : LISTENER_NOTE} ${chat(own, sendMessage)}
-    </section>
-    ${statusLine(line)}`
+  </section>`
 }
 
 const LISTENER_NOTE = html`<p class="soft">
@@ -154,8 +151,8 @@ function deckView(desk: Desk, n: 0 | 1, set: (change: (value: number) => void) =
     desk.useLink(n, String(new FormData(event.target as HTMLFormElement).get('link')))
   }
   return html`<section class="dj-deck" data-deck-panel=${n} aria-label="Deck ${number}">
-    <div class="dj-deck-head"><b>DECK ${number}</b><span data-deck-time>${time(audio.currentTime)} / ${time(audio.duration)}</span></div>
     <div class="dj-disc ${plays ? 'turns' : ''}" aria-hidden="true"><span>TAVRO<br />DECK ${number}</span></div>
+    <div class="dj-deck-head"><b>DECK ${number}</b><span data-deck-time>${time(audio.currentTime)} / ${time(audio.duration)}</span></div>
     <p class="dj-name" data-deck-name>${name}</p>
     <label class="btn dj-file">
       Deck ${number} · choose music

@@ -8,25 +8,14 @@ import type { Show, Tab } from './rules'
 
 export const backButton = html`<button class="btn plain back" type="button" data-dj="back">← Back</button>`
 
-/** Stays in sight, however far down the member is. */
-export const statusLine = (line: string) =>
-  html`<p class="status sound-status" id="djStatus" role="status">${line}</p>`
-
-interface Booth {
-  tab: Tab
-  /** Null until they were read. */
-  shows: Show[] | null
-  line: string
-  sendRequest: (event: Event) => void
-}
-
 const TABS: [Tab, string][] = [
   ['live', 'Listen live'],
   ['host', 'Host a show'],
   ['mine', 'My shows'],
 ]
 
-export const boothView = ({ tab, shows, line, sendRequest }: Booth) => html`
+/** The way through the booth, around whatever is open in it, and what happened last. */
+export const boothView = (tab: Tab, inside: unknown, line: string) => html`
   <p class="soft">Live music. Our people.</p>
   <div class="tabs">
     ${TABS.map(
@@ -36,8 +25,13 @@ export const boothView = ({ tab, shows, line, sendRequest }: Booth) => html`
     <button type="button" data-studio-open>Music Studio</button>
     <button type="button" data-dj="refresh">Refresh</button>
   </div>
+  ${inside}
+  <p class="status sound-status" id="djStatus" role="status">${line}</p>
+`
+
+/** `shows` is null until they were read. */
+export const library = (tab: Tab, shows: Show[] | null, sendRequest: (event: Event) => void) => html`
   <section class="stack" id="djLibrary">${tab === 'host' ? requestForm(sendRequest) : list(tab, shows)}</section>
-  ${statusLine(line)}
 `
 
 const list = (tab: Tab, shows: Show[] | null) => html`

@@ -1,6 +1,8 @@
+import { sayLast } from '../../core/backend/say-last'
 import { whenTold } from '../../core/news/told'
 import { isMine } from '../../core/people/people'
 import { SECOND } from '../../lib/time'
+import { byId } from '../../ui/draw'
 import { merged } from '../../ui/merged'
 import { isTalking } from '../../ui/playing'
 import { type End, OwnTrack, Room } from '../../ui/room/room'
@@ -33,6 +35,8 @@ export const now = {
   /** Tells the member what happened. */
   say: (_line: string): void => {},
   changed: (): void => {},
+  /** The show is over, and why. */
+  ended: (_why: string): unknown => undefined,
   /** The DJ must tap before anybody hears them. */
   needsTap: (): void => {},
 }
@@ -68,7 +72,7 @@ function begin(show: Show): Visit {
     room: new Room({
       changed,
       came: ({ media }) => own.picture.listen(media),
-      ended: (reason) => void leave(own).then(() => now.say(ENDS[reason])),
+      ended: (reason) => endedBy(own, reason),
     }),
     picture: startPicture(() => own),
     chat: [],
@@ -95,9 +99,15 @@ const ENDS: Record<End, string> = {
   lost: 'The connection to the show was lost. Join again when you are back online.',
 }
 
-async function broadcast({ room, show }: Visit, desk: Desk): Promise<void> {
+/** Not by the member. Whoever has left already hears nothing of it. */
+function endedBy(own: Visit, reason: End): void {
+  if (!own.over) void leave(own).then(() => now.ended(ENDS[reason]))
+}
+
+async function broadcast(own: Visit, desk: Desk): Promise<void> {
+  const { room, show } = own
   await room.publish(new OwnTrack('microphone', desk.broadcast), { music: true })
-  await act(show.id, show.status === 'approved' ? 'start' : 'heartbeat')
+  if (!own.over) await act(show.id, show.status === 'approved' ? 'start' : 'heartbeat')
 }
 
 function greet({ desk, room }: Visit): void {
@@ -138,10 +148,11 @@ function follow(own: Visit): void {
 
 function hear(own: Visit, status: Status): void {
   if (own.over) return
-  if (status.status !== 'live') return void leave(own).then(() => now.say(ENDS.closed))
+  if (status.status !== 'live') return endedBy(own, 'closed')
   own.status = status
   own.chat = [...own.chat, ...status.comments.reverse()].slice(-50)
   now.changed()
+  if (status.comments.length) byId('djComments')?.scrollTo(0, Number.MAX_SAFE_INTEGER)
 }
 
 /**
@@ -162,6 +173,13 @@ export async function leave(own: Visit, isMeant = false): Promise<void> {
   soundIsFor('auto')
   now.changed()
   await said
+}
+
+/** The page closes: there is time for one word. */
+export function leaveAtOnce(own: Visit): void {
+  if (own.desk) sayLast('tav_dj_action', { p_show: own.show.id, p_action: 'end' })
+  else sayLast('tav_dj_leave', { p_show: own.show.id })
+  void leave(own)
 }
 
 /** Straight from a tap, as phones want it. */

@@ -48,7 +48,7 @@ function mixBar(beat: Beat, steps: number): Promise<AudioBuffer> {
 }
 
 /** So many frames are written before the page gets its turn: it must answer a tap within a tenth of a second. */
-const AT_ONCE = 1 << 18
+const AT_ONCE = 1 << 16
 
 /** Stereo, 16 bits a sample. */
 export async function wavOf(song: AudioBuffer): Promise<Blob> {
@@ -82,7 +82,8 @@ export async function wavOf(song: AudioBuffer): Promise<Blob> {
       frames[(n - from) * 2] = whole(left[n]!)
       frames[(n - from) * 2 + 1] = whole(right[n]!)
     }
-    pieces.push(frames)
+    // Handed over at once, 30 MB would hold the page up for longer than all the rest.
+    pieces.push(new Blob([frames]))
     await new Promise((done) => setTimeout(done))
   }
   return new Blob(pieces, { type: 'audio/wav' })

@@ -33,7 +33,7 @@ function open(): void {
   shelf ??= keptFiles<Blob>('studio take', () => void findTake())
   studio ??= openDialog(
     {
-      title: 'Music Studio',
+      title: '♫ Music Studio',
       label: 'Tavro Music Studio',
       className: 'sound-room',
       back: backButton,
