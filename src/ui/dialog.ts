@@ -16,6 +16,8 @@ export interface DialogOptions {
   closeLabel?: string
   /** A button before the title, in place of the ×, where the dialog is a place of its own: "← Back". */
   back?: unknown
+  /** One more button of the head, before the ×. */
+  beside?: unknown
   /** One more class on the dialog, for the feature's own styles. */
   className?: string
   /** Asked before the member leaves by ×, Escape or a tap beside it, which may be a slip; false keeps the dialog open. */
@@ -62,6 +64,7 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
       html`<div class="dialog-head">
           ${options.back ?? nothing}
           <h2>${head.title}</h2>
+          ${options.beside ?? nothing}
           ${options.back ? nothing : cross(head.closeLabel)}
         </div>
         <div class="dialog-body">${content}</div>`,

@@ -76,12 +76,14 @@ interface Encoding {
   /** How many pixels its longer side may have. */
   longest?: number
   type?: 'image/jpeg' | 'image/webp'
+  /** What a JPEG shows where the picture is transparent; white unless set. */
+  behind?: string
 }
 
-/** The picture as a file; a JPEG has no transparent parts, and shows white there. Null when the browser cannot write it. */
+/** The picture as a file. Null when the browser cannot write it. */
 export async function encodePicture(
   picture: Picture | HTMLCanvasElement,
-  { quality, longest = Number.POSITIVE_INFINITY, type = 'image/jpeg' }: Encoding,
+  { quality, longest = Number.POSITIVE_INFINITY, type = 'image/jpeg', behind = '#fff' }: Encoding,
 ) {
   const size = sizeOf(picture)
   const scale = Math.min(1, longest / Math.max(size.width, size.height))
@@ -90,7 +92,7 @@ export async function encodePicture(
   const isSolid = type === 'image/jpeg'
   const pen = canvas.getContext('2d', { alpha: !isSolid })
   if (!pen) return null
-  pen.fillStyle = '#fff'
+  pen.fillStyle = behind
   if (isSolid) pen.fillRect(0, 0, width!, height!)
   pen.imageSmoothingQuality = 'high'
   pen.drawImage(picture, 0, 0, width!, height!)

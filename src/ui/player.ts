@@ -1,4 +1,16 @@
-// What a player that nobody looks at needs, to read a clip that was chosen on this device.
+// What players need.
+
+/** A player whose address has run out gets another: once it has its file again, it goes on from the same second. */
+export function goOnLater(player: HTMLMediaElement): void {
+  const { currentTime, paused } = player
+  const goOn = () => {
+    player.currentTime = currentTime
+    if (!paused) player.play().catch(() => {})
+  }
+  player.addEventListener('loadedmetadata', goOn, { once: true })
+}
+
+// ---- To read a clip that was chosen on this device, in a player that nobody looks at
 
 export async function seek(player: HTMLVideoElement, time: number): Promise<void> {
   const arrived = happens(player, 'seeked', 'Could not seek to the start.', 10)

@@ -49,7 +49,7 @@ export const GROUP_COLOURS = Object.keys(COLOUR_NAMES) as (keyof typeof COLOUR_N
 
 /** What a site without a backend says. */
 export const NOT_SET_UP = 'This site is being set up. Please check back soon.'
-/** What is announced and not there yet. */
+/** What a button leads to and is not there. */
 export const PART_SET_UP = 'This part of Tavro is being set up. Please check back soon.'
 
 /** What members report, in the moderators' lists. */

@@ -71,8 +71,6 @@ export interface Place extends Entry {
 export interface About {
   /** Everybody needs its code soon: it follows the first sight of the page, and is kept for pages without a network. */
   ahead?: true
-  /** Its places are only being set up, and say so. A feature that brings one of the same name takes over. */
-  announced?: true
   places?: Record<string, Place>
   /** What a tap opens over the place where the member is. */
   entries?: Record<string, Entry>

@@ -20,24 +20,16 @@ export const features: Known[] = Object.entries(abouts).map(([path, about]) => (
   records: [],
 }))
 
-/** What the features say under one heading, by name. What is only announced gives way to the feature that brings it. */
+/** What the features say under one heading, by name. */
 export function collected<Facts extends Entry | OwnerButton = Entry>(kind: 'places' | 'entries' | 'owner') {
   const all = new Map<string, { feature: Known; facts: Facts }>()
   for (const feature of features) {
     for (const [name, facts] of Object.entries(feature.about[kind] ?? {})) {
-      if (!feature.about.announced || !isBrought(kind, name))
-        all.set(name, { feature, facts: facts as Facts })
+      all.set(name, { feature, facts: facts as Facts })
     }
   }
   return all
 }
-
-const isBrought = (kind: 'places' | 'entries' | 'owner', name: string) =>
-  features.some(
-    ({ about }) =>
-      !about.announced &&
-      (kind === 'owner' ? about.owner?.[name] : (about.places?.[name] ?? about.entries?.[name])),
-  )
 
 /** Every record that has come, in the order of the features' folders. */
 export const records = () => features.flatMap((feature) => feature.records)

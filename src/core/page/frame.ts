@@ -3,7 +3,7 @@ import { byId, draw, show } from '../../ui/draw'
 import { silence } from '../../ui/playing'
 import { showChosenTabs } from '../../ui/tabs'
 import { rememberPlace } from '../account/asked-for'
-import { NOT_SET_UP, PART_SET_UP } from '../backend/vocabulary'
+import { NOT_SET_UP } from '../backend/vocabulary'
 import { added, codeOf, type Known, markAdditions, onArrival, records } from '../features/features'
 import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from '../features/places'
 import { uid } from '../people/people'
@@ -178,9 +178,8 @@ export function closePanels(): void {
 // ---- Nothing to show yet
 
 const missing = (place: Located) => {
-  const { about, code, failed } = place.feature
+  const { code, failed } = place.feature
   if (!isOpen(place)) return state.meLoaded || !state.session ? forModerators : loading
-  if (about.announced) return placeSetUp(place)
   return failed && !code ? lost(place) : loading
 }
 const loading = html`<p class="card loading">Loading…</p>`
@@ -191,11 +190,6 @@ const siteSetUp = html`<div class="empty">
 const home = html`<button class="btn" type="button" data-action="home">Back to home</button>`
 const forModerators = html`<div class="empty">
   <p>This section is for moderators.</p>
-  ${home}
-</div>`
-const placeSetUp = ({ preview, search }: Located) => html`<div class="empty">
-  <h1>${preview?.[0] ?? search?.[1] ?? 'Coming soon'}</h1>
-  <p>${PART_SET_UP}</p>
   ${home}
 </div>`
 /** Some browsers remember that a file was missing, and after a release it is: a page loaded anew finds what there is. */

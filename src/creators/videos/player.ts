@@ -3,6 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { privateFiles } from '../../core/backend/private-files'
 import { renderPlace } from '../../core/page/frame'
 import { MINUTE } from '../../lib/time'
+import { goOnLater } from '../../ui/player'
 import { keep, recall } from '../../ui/storage'
 import { countView, FILMS } from './data'
 import type { Video } from './rules'
@@ -59,12 +60,7 @@ function goOn(player: HTMLVideoElement, path: string): void {
     return renderPlace()
   }
   failures.set(path, Date.now())
-  const { currentTime, paused } = player
-  const begin = () => {
-    player.currentTime = currentTime
-    if (!paused) player.play().catch(() => {})
-  }
-  player.addEventListener('loadedmetadata', begin, { once: true })
+  goOnLater(player)
   films.renew(path)
 }
 

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import { Refusal } from '../../core/backend/call'
 import { profileComplete } from '../../core/people/rights'
+import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
 import { type End, type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
@@ -120,7 +121,7 @@ function draw(): void {
   if (!voice?.isIn) {
     bar?.remove()
     bar = undefined
-    return makeRoom()
+    return holdBelow()
   }
   if (!bar) {
     bar = document.createElement('section')
@@ -160,15 +161,5 @@ function draw(): void {
     `,
     bar,
   )
-  makeRoom()
-}
-
-let held = 0
-/** The page ends above the bar, so that the member can write while they talk. */
-function makeRoom(): void {
-  const height = bar ? innerHeight - bar.getBoundingClientRect().top : 0
-  if (height === held) return
-  held = height
-  document.documentElement.style.setProperty('--held-below', `${height}px`)
-  dispatchEvent(new Event('resize'))
+  holdBelow(bar)
 }

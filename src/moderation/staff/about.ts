@@ -9,7 +9,7 @@ export default {
       opener: 'openStaff',
     },
   },
-  memberTaps: ['data-staff-tab', 'data-owner-open', 'data-owner-tool', 'data-owner-music-upload'],
+  memberTaps: ['data-staff-tab', 'data-owner-open', 'data-owner-tool'],
   load: () => import('./staff'),
   watch: () => import('./access'),
 } satisfies About

@@ -73,12 +73,11 @@ const buttons = [
 
 /** What opens over the page needs no further right than the tap itself. */
 function controlFor(name: string, [, , , place, call]: OwnerButton): Record<string, string> {
-  if (name === UPLOAD) return { 'data-owner-music-upload': '' }
+  // The library of music has this button too.
+  if (name === 'music-upload') return { 'data-owner-music-upload': '' }
   if (call) return { 'data-owner-tool': name }
   return placeNamed(place ?? name) ? { 'data-owner-open': name } : { 'data-action': name }
 }
-/** The library of music has this button too, and its control says no name. */
-const UPLOAD = 'music-upload'
 
 const buttonsOf = (group: string) =>
   buttons
@@ -100,7 +99,7 @@ export async function ownerTool(name: string, button: HTMLElement): Promise<void
   if (error || data !== true) {
     return toast('Confirm your Owner account with two-step login to use these controls.')
   }
-  const [, , , place = name, call] = tools.get(name || UPLOAD) ?? []
+  const [, , , place = name, call] = tools.get(name) ?? []
   try {
     if (place) await carryOut(place, button)
     if (call) await callThere(call)

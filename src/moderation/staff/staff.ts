@@ -33,7 +33,6 @@ export default {
     'data-staff-tab': openTab,
     'data-owner-open': ownerTool,
     'data-owner-tool': ownerTool,
-    'data-owner-music-upload': ownerTool,
   },
   signedOut() {
     closeQuestion()

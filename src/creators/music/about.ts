@@ -1,13 +1,9 @@
-import type { About } from '../core/features/feature'
+import type { About } from '../../core/features/feature'
 
-// Places that are being set up. Whoever brings one names it in an `about.ts` of their own, which takes over at once; what
-// stands here under the same name may go then.
 export default {
-  announced: true,
   places: {
     viveverove: {
       address: '#viveverove',
-      tall: true,
       menu: [60, 'Arkelo Viveverove'],
       preview: [
         'Arkelo Viveverove',
@@ -16,9 +12,17 @@ export default {
       ],
     },
   },
+  entries: {
+    'music-desk': { who: 'moderators', icon: 'viveverove', tool: [36, 'Music reports & artists'] },
+  },
   owner: {
-    'music-upload': ['media', 10, '♫ Upload song', 'viveverove', 'TavroArtists.openUpload'],
+    'music-upload': ['media', 10, '♫ Upload song'],
     viveverove: ['media', 20, 'Music library'],
     'artist-review': ['media', 30, 'Review artists', 'viveverove', 'TavroArtists.openReviews'],
   },
+  taps: ['music-desk', 'data-owner-music-upload'],
+  offers: { TavroArtists: ['openUpload', 'openReviews'] },
+  load: () => import('./music'),
+  watch: () => import('./waiting'),
+  watchFor: 'moderators',
 } satisfies About

@@ -1,0 +1,168 @@
+import { html } from 'lit-html'
+import { keptForm } from '../../core/forms/kept-form'
+import { uid } from '../../core/people/people'
+import { requireProfile } from '../../core/people/rights'
+import { state } from '../../core/state'
+import { type Dialog, openDialog } from '../../ui/dialog'
+import { byId } from '../../ui/draw'
+import { toast } from '../../ui/toast'
+import { applicationView, statusView } from './artist-view'
+import { apply, readMyself } from './data'
+import { change, mayUpload, music } from './record'
+import { type Application, isSafeLink, ROLES } from './rules'
+import { openForm } from './upload'
+
+// Who may publish, and how a member asks for it: four steps, then a moderator decides.
+
+const NEW: Application = {
+  artist_name: '',
+  legal_name: '',
+  role: ROLES[0]!,
+  genre: '',
+  location: '',
+  email: '',
+  phone: '',
+  biography: '',
+  portfolio: '',
+  rights_confirmed: false,
+}
+
+export const form = keptForm('artist application', (): Application => ({ ...NEW, ...music.artist }))
+
+const fresh = () => ({ step: 0, isEditing: false, isSaving: false, problem: '' })
+/** Where the member is in the form. */
+const now = fresh()
+export type Step = typeof now
+
+// ---- The dialog, which the moderators' list uses too
+
+let dialog: Dialog | null = null
+export const isArtistDialogOpen = () => dialog !== null
+
+export function showArtists(title: string, body: unknown): void {
+  const head = { title, closeLabel: 'Close artist registration' }
+  dialog ??= openDialog(
+    {
+      ...head,
+      className: 'mu-artists',
+      mayClose: () => !now.isSaving,
+      onClose() {
+        dialog = null
+      },
+    },
+    '',
+  )
+  dialog.draw(body, head)
+}
+
+export const closeArtists = () => dialog?.close()
+
+// ---- The member's own
+
+export async function loadMyself(): Promise<void> {
+  const me = uid()
+  const artist = await readMyself()
+  if (me === uid()) change({ artist })
+}
+
+export async function openArtist(): Promise<void> {
+  if (!requireProfile()) return
+  const title = state.isOwner ? 'Artist profile' : 'Artist registration'
+  showArtists(title, html`<p class="loading" role="status">Loading your application…</p>`)
+  Object.assign(now, fresh())
+  try {
+    await loadMyself()
+    if (dialog) draw()
+  } catch (error) {
+    if (!dialog) return
+    showArtists(
+      title,
+      html`<div class="fail" role="alert">
+        <span>${(error as Error).message}</span>
+        <button class="btn" type="button" data-artist="open">Try again</button>
+      </div>`,
+    )
+  }
+}
+
+function draw(): void {
+  const { artist } = music
+  if (artist && !now.isEditing) {
+    return showArtists(
+      artist.status === 'approved' ? 'Artist studio' : 'Your artist application',
+      statusView(artist),
+    )
+  }
+  showArtists('Register as an artist', applicationView(now, form, { goTo, send }))
+}
+
+export function editApplication(): void {
+  Object.assign(now, fresh(), { isEditing: true })
+  draw()
+}
+
+/** Each step before it has to be complete; the first that is not shows what it lacks. */
+function goTo(step: number): void {
+  for (let before = 0; before < step; before++) if (!isComplete(before)) return
+  Object.assign(now, { step, problem: '' })
+  draw()
+  byId(`artistStep${step}`)
+    ?.querySelector<HTMLElement>('input, select, textarea')
+    ?.focus({ preventScroll: true })
+  dialog?.element.scrollTo({ top: 0 })
+}
+
+function isComplete(step: number): boolean {
+  const fieldset = byId<HTMLFieldSetElement>(`artistStep${step}`)!
+  const wrong = [...fieldset.querySelectorAll<HTMLInputElement>('input, select, textarea')].find(
+    (one) => !one.checkValidity(),
+  )
+  const { portfolio } = form.values
+  const isLinkWrong = step === 2 && portfolio.trim() !== '' && !isSafeLink(portfolio.trim())
+  if (!wrong && !isLinkWrong) return true
+  Object.assign(now, { step, problem: isLinkWrong ? 'Use an HTTPS link for your sample work.' : '' })
+  draw()
+  if (isLinkWrong) byId('artistLink')?.focus()
+  else wrong?.reportValidity()
+  return false
+}
+
+async function send(event: Event): Promise<void> {
+  event.preventDefault()
+  if (now.isSaving) return
+  // Whoever presses Enter goes on.
+  if (now.step < 3) return goTo(now.step + 1)
+  for (const step of [0, 1, 2, 3]) if (!isComplete(step)) return
+  const me = uid()
+  Object.assign(now, { isSaving: true, problem: '' })
+  draw()
+  try {
+    const { artist_name, legal_name, role, genre, location, email, phone, biography, portfolio } = form.values
+    const texts = { artist_name, legal_name, role, genre, location, email, phone, biography, portfolio }
+    await apply({ ...texts, rights_confirmed: true })
+    await loadMyself()
+    if (me !== uid()) return
+    form.forget()
+    Object.assign(now, fresh())
+    toast('Artist application updated.')
+  } catch (error) {
+    Object.assign(now, { isSaving: false, problem: (error as Error).message })
+  }
+  if (dialog) draw()
+}
+
+// ---- To the upload
+
+/** The form for who may publish; everybody else learns how to ask. */
+export async function startUpload(): Promise<void> {
+  if (!requireProfile()) return
+  await loadMyself()
+  if (!mayUpload()) return openArtist()
+  closeArtists()
+  openForm()
+}
+
+export function forgetArtists(): void {
+  Object.assign(now, fresh())
+  closeArtists()
+}

@@ -1,0 +1,166 @@
+import { answerTo } from '../../core/backend/call'
+import type { Database } from '../../core/backend/database.types'
+import { insist } from '../../core/backend/insist'
+import { uid } from '../../core/people/people'
+import { state } from '../../core/state'
+import type { Application, Artist, Track, Words } from './rules'
+
+export const RECORDINGS = 'tavro-viveverove'
+
+type Functions = Database['public']['Functions']
+
+/** A change that may arrive twice. */
+const change = async <Given>(name: keyof Functions, values: object, otherwise?: string): Promise<Given> =>
+  (await answerTo(
+    insist(() => state.sb!.rpc(name, values as never)),
+    otherwise,
+  )) as Given
+
+// ---- Recordings
+
+const COLUMNS = 'id, title, artist, kind, status, owner_id, media_path, cover_path, plays, downloads'
+const tracks = () => state.sb!.from('tav_viveverove_tracks').select(COLUMNS)
+const inOrder = { ascending: false }
+
+export async function readLibrary(): Promise<{ newest: Track[]; own: Track[] }> {
+  const otherwise = 'The music library could not load. Check your connection and try again.'
+  const [newest, own] = await Promise.all([
+    answerTo(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), otherwise),
+    answerTo(tracks().eq('owner_id', uid()!).order('created_at', inOrder), otherwise),
+  ])
+  return { newest, own } as { newest: Track[]; own: Track[] }
+}
+
+export const findTracks = async (text: string) =>
+  (await answerTo(state.sb!.rpc('tav_viveverove_search', { p_text: text }).select(COLUMNS))) as Track[]
+
+export const readWords = async (id: string): Promise<Words> =>
+  (await answerTo(
+    state.sb!.from('tav_viveverove_tracks').select('details, lyrics').eq('id', id).maybeSingle(),
+  )) ?? { details: '', lyrics: '' }
+
+/** The new totals; none for a recording that is in no library. */
+export const countOne = (id: string, kind: 'play' | 'download') =>
+  answerTo(state.sb!.rpc('tav_viveverove_count', { p_track: id, p_kind: kind })) as Promise<Pick<
+    Track,
+    'plays' | 'downloads'
+  > | null>
+
+export const saveTrack = (id: string, data: object) =>
+  change(
+    'tav_viveverove_save',
+    { p_id: id, p_data: data },
+    'It was not saved. Your details are kept. Please try again.',
+  )
+
+/** Takes away what no recording names; the database keeps every other. Says whether that worked. */
+export async function dropFiles(paths: string[]): Promise<boolean> {
+  if (!paths.length) return true
+  const { error } = await state.sb!.storage.from(RECORDINGS).remove(paths)
+  return !error
+}
+
+// ---- Reports
+
+export const sendReport = (id: string, reason: string) =>
+  answerTo(
+    state.sb!.rpc('tav_viveverove_report', { p_track: id, p_reason: reason }),
+    'Your report was not sent. Please try again.',
+  )
+
+export interface Report {
+  id: string
+  reason: string
+  closed_at: string | null
+  track: Track
+}
+
+/** The newest, each with its recording. Those whose recording was deleted need nobody. */
+export const readReports = async () =>
+  (await answerTo(
+    state
+      .sb!.from('tav_viveverove_reports')
+      .select(`id, reason, closed_at, track:tav_viveverove_tracks!inner(${COLUMNS})`)
+      .order('created_at', inOrder)
+      .limit(100),
+    'The reports could not load.',
+  )) as Report[]
+
+export type Decision = 'remove' | 'hide' | 'restore' | 'keep'
+export const manage = async (id: string, action: Decision) =>
+  (await change<string[] | null>('tav_viveverove_manage', { p_track: id, p_action: action })) ?? []
+
+// ---- Playlists
+
+export interface Playlist {
+  id: string
+  name: string
+}
+
+export const readPlaylists = (): Promise<Playlist[]> =>
+  answerTo(
+    state.sb!.from('tav_viveverove_playlists').select('id, name').order('created_at', inOrder),
+    'Your playlists could not load.',
+  )
+
+/** In the order in which they were added; null for one that is no longer in the library. */
+export async function readPlaylist(id: string): Promise<(Track | null)[]> {
+  const rows = await answerTo(
+    state
+      .sb!.from('tav_viveverove_playlist_items')
+      .select(`created_at, track:tav_viveverove_tracks(${COLUMNS})`)
+      .eq('playlist_id', id)
+      .order('created_at'),
+    'This playlist could not load.',
+  )
+  return rows.map(({ track }) => (track?.status === 'visible' ? (track as Track) : null))
+}
+
+export const changePlaylist = (
+  action: 'create' | 'rename' | 'add' | 'remove' | 'drop',
+  id: string,
+  more: { p_name?: string; p_track?: string } = {},
+) =>
+  change(
+    'tav_viveverove_playlist',
+    { p_action: action, p_id: id, ...more },
+    'Your playlist was not saved. Please try again.',
+  )
+
+// ---- Artists
+
+export const readMyself = () =>
+  answerTo(
+    state.sb!.rpc('tav_viveverove_artist_self'),
+    'Your application could not load.',
+  ) as unknown as Promise<Artist | null>
+
+export const apply = (application: Application) =>
+  answerTo(
+    state.sb!.rpc('tav_viveverove_artist_apply', { p_data: application }),
+    'Could not save. Please try again.',
+  )
+
+/** Those who wait, the first one first, then the latest decisions. */
+export async function readArtists(): Promise<Artist[]> {
+  const artists = () => state.sb!.from('tav_viveverove_artists').select()
+  const otherwise = 'Could not load artist applications.'
+  const [waiting, decided] = await Promise.all([
+    answerTo(artists().eq('status', 'pending').order('submitted_at').limit(200), otherwise),
+    answerTo(artists().neq('status', 'pending').order('submitted_at', inOrder).limit(50), otherwise),
+  ])
+  const rows = [...waiting, ...decided] as Artist[]
+  // One may have been decided between the two questions.
+  return rows.filter(({ owner_id }, at) => rows.findIndex((one) => one.owner_id === owner_id) === at)
+}
+
+export const decideArtist = ({ owner_id, version }: Artist, action: string, note: string) =>
+  answerTo(
+    state.sb!.rpc('tav_viveverove_artist_review', {
+      p_artist: owner_id,
+      p_action: action,
+      p_note: note,
+      p_version: version,
+    }),
+    'Could not save. Please try again.',
+  )

@@ -1,0 +1,69 @@
+import { Failure, NO_LINE } from '../../core/backend/call'
+import { addressesOf } from '../../core/backend/files'
+import { uid } from '../../core/people/people'
+import { during } from '../../ui/during'
+import { saveFile } from '../../ui/save-file'
+import { countOne, RECORDINGS } from './data'
+import { watchLine } from './line'
+import { sayInPlayer } from './player'
+import { change, changeTrack, say, sayFault } from './record'
+import { fileName, MOST, type Track } from './rules'
+
+/** Brings a recording onto the member's device, and counts it. */
+export const download = (track: Track, button: HTMLElement) => during(button, bring(track))
+
+async function bring(track: Track): Promise<void> {
+  const me = uid()
+  const tell = (words: string) => {
+    say(words)
+    sayInPlayer(words)
+  }
+  tell('Preparing download…')
+  try {
+    const found = await addressesOf(RECORDINGS, [track.media_path], 900)
+    const address = found.get(track.media_path)
+    if (!address) throw new Failure('Could not load this file for download.')
+    const file = await fetchWhole(address, (share) => tell(`Downloading… ${Math.floor(share * 100)}%`))
+    if (me !== uid()) return
+    saveFile(file, fileName(track))
+    tell('Download requested. Check your browser’s downloads.')
+    changeTrack(track.id, await countOne(track.id, 'download').catch(() => null))
+    change({})
+  } catch (error) {
+    const failure = error instanceof Failure ? error : new Failure(`The download broke off. ${NO_LINE}`)
+    sayFault(failure)
+    sayInPlayer(failure.message)
+  }
+}
+
+/** Refuses what is too large before it travels. */
+async function fetchWhole(address: string, progress: (share: number) => void): Promise<Blob> {
+  const line = watchLine(`The download broke off. ${NO_LINE}`)
+  try {
+    const answer = await fetch(address, { cache: 'no-store', signal: line.signal })
+    if (!answer.ok || !answer.body) throw new Failure('Could not load this file for download.')
+    const size = Number(answer.headers.get('content-length'))
+    if (!size || size > MOST) {
+      const refusal = new Failure('This recording cannot be downloaded.')
+      line.stop(refusal)
+      throw refusal
+    }
+    const parts: BlobPart[] = []
+    let arrived = 0
+    let told = 0.05
+    for (const reader = answer.body.getReader(); ; ) {
+      const { done, value } = await reader.read()
+      if (done) break
+      line.moved()
+      parts.push(value)
+      arrived += value.length
+      // Each twentieth is enough to read.
+      if (arrived / size < told) continue
+      progress(arrived / size)
+      told += 0.05
+    }
+    return new Blob(parts, { type: answer.headers.get('content-type') ?? '' })
+  } finally {
+    line.end()
+  }
+}

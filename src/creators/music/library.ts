@@ -1,0 +1,59 @@
+import { uid } from '../../core/people/people'
+import { latestAnswer } from '../../ui/latest'
+import { settle } from '../../ui/settle'
+import { findTracks, readLibrary, readMyself } from './data'
+import { change, hold, music, sayFault, tracksOf } from './record'
+import { type Kind, matching, type Track } from './rules'
+
+// The newest recordings, and what is looked for among all of them.
+
+const newest = latestAnswer(uid)
+
+export async function load(): Promise<void> {
+  change({ isLoading: true, ...(music.isFault && { said: '' }) })
+  try {
+    await newest(Promise.all([readLibrary(), readMyself()]), ([{ newest, own }, artist]) =>
+      change({ newest: hold(newest), own: hold(own), artist }),
+    )
+  } catch (error) {
+    sayFault(error)
+  }
+  change({ isLoading: false })
+}
+
+export function refresh(): void {
+  void load()
+  if (music.query) void find()
+}
+
+export function search(query: string): void {
+  // What has come answers at once; the rest follows when the typing pauses.
+  change({ part: 'library', query, found: null })
+  findSoon()
+}
+
+const newestFound = latestAnswer(() => [uid(), music.query].join())
+
+async function find(): Promise<void> {
+  const sought = music.query.trim()
+  if (!sought) return
+  try {
+    await newestFound(findTracks(sought), (rows) => change({ found: hold(rows) }))
+  } catch {
+    sayFault(new Error('Search could not refresh. Showing matching loaded recordings.'))
+  }
+}
+const findSoon = settle(find, 300)
+
+export const chooseKind = (kind: Kind) => change({ part: 'library', showsOwn: false, kind })
+export const showOwn = () =>
+  change({ part: 'library', showsOwn: music.part !== 'library' || !music.showsOwn })
+
+/** What the lists show; null while nobody knows. */
+export function listed(): Track[] | null {
+  const { newest, own, found, query, kind, showsOwn } = music
+  if (!newest) return null
+  if (showsOwn) return matching(tracksOf(own), kind, query)
+  const tracks = tracksOf(found ?? newest).filter(({ status }) => status === 'visible')
+  return matching(tracks, kind, found ? '' : query)
+}

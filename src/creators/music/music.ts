@@ -1,0 +1,164 @@
+import type { Feature } from '../../core/features/feature'
+import { closeQuestion } from '../../core/forms/question'
+import { go } from '../../core/page/frame'
+import { uid } from '../../core/people/people'
+import { state } from '../../core/state'
+import { draw } from '../../ui/draw'
+import { expose } from '../../ui/expose'
+import { toast } from '../../ui/toast'
+import { forgetReviews, openReviews, openWhole } from './artist-review'
+import {
+  closeArtists,
+  editApplication,
+  forgetArtists,
+  isArtistDialogOpen,
+  openArtist,
+  startUpload,
+} from './artists'
+import { download } from './download'
+import { chooseKind, load, refresh, showOwn } from './library'
+import { chooseSpeaker, expand, minimise, play, step, stop, toggle } from './player'
+import {
+  addToPlaylist,
+  createPlaylist,
+  deletePlaylist,
+  openPlaylist,
+  playlistTracks,
+  removeFromPlaylist,
+  renamePlaylist,
+  showPlaylists,
+} from './playlists'
+import { change, forgetAll, music, trackOf, waiting } from './record'
+import { decide, reportTrack, showReports } from './reports'
+import type { Kind, Track } from './rules'
+import { cancel, editTrack, forgetUpload, isSending, uploadNow } from './upload'
+import { uploadView } from './upload-view'
+import { libraryView } from './view'
+import './music.css'
+
+// Arkelo Viveverove, the town's music library. Members listen, also while they go on elsewhere, and keep playlists; artists
+// whom a moderator has approved publish.
+
+/** For moderators, who need no approval. */
+async function openUpload(): Promise<void> {
+  if (!state.isOwner) throw new Error('Confirm your moderator access with two-step login to upload directly.')
+  if (state.view !== 'viveverove') go('viveverove')
+  await startUpload()
+}
+
+export const TavroArtists = { openUpload, openReviews }
+
+declare global {
+  interface Window {
+    TavroArtists: typeof TavroArtists
+  }
+}
+expose('TavroArtists', TavroArtists)
+
+function drawMusic(section: HTMLElement): void {
+  const upload = uploadNow()
+  draw(section, music.part === 'form' && upload ? uploadView(upload) : libraryView())
+}
+
+/** What the moderators' tools count. */
+function openDesk(): void {
+  go('viveverove')
+  showReports(true)
+  if (waiting.artists && !waiting.reports) void openReviews()
+}
+
+const withTrack =
+  (act: (track: Track, control: HTMLElement) => unknown) => (id: string, control: HTMLElement) => {
+    const track = trackOf(id)
+    if (track && uid()) return act(track, control)
+  }
+
+/** Inside a playlist, its recordings follow each other. */
+const playHere = (track: Track) => {
+  const among = music.part === 'playlists' ? playlistTracks().map(({ id }) => id) : []
+  play(track, among.includes(track.id) ? among : [])
+}
+
+const SOUNDS: Record<string, (id: string, control: HTMLElement) => unknown> = {
+  filter: (_, { dataset }) => chooseKind(dataset.value as Kind),
+  mine: showOwn,
+  refresh,
+  play: withTrack(playHere),
+  download: withTrack(download),
+  minimize: minimise,
+  'expand-player': expand,
+  'stop-player': stop,
+  'toggle-player': toggle,
+  speaker: chooseSpeaker,
+  'next-track': () => step(1),
+  'previous-track': () => step(-1),
+  playlists: showPlaylists,
+  'all-playlists': showPlaylists,
+  'new-playlist': createPlaylist,
+  'rename-playlist': renamePlaylist,
+  'open-playlist': openPlaylist,
+  'save-playlist': addToPlaylist,
+  'delete-playlist': deletePlaylist,
+  'remove-from-playlist': removeFromPlaylist,
+  upload: startUpload,
+  edit: editTrack,
+  cancel,
+  review: () => showReports(),
+  report: reportTrack,
+  remove: (id) => decide(id, 'remove'),
+  hide: (id) => decide(id, 'hide'),
+  restore: (id) => decide(id, 'restore'),
+  keep: (id) => decide(id, 'keep'),
+}
+
+const ARTISTS: Record<string, (id: string) => unknown> = {
+  open: openArtist,
+  close: closeArtists,
+  edit: editApplication,
+  upload: startUpload,
+  review: openReviews,
+  'full-review': openWhole,
+}
+
+/** What fails on the way says so. */
+const act =
+  (table: Record<string, (id: string, control: HTMLElement) => unknown>) =>
+  async (what: string, control: HTMLElement) => {
+    try {
+      await table[what]?.(control.dataset.id ?? '', control)
+    } catch (error) {
+      toast((error as Error).message)
+    }
+  }
+
+export default {
+  draw: { viveverove: drawMusic },
+  enter: { viveverove: load },
+  taps: {
+    'music-desk': openDesk,
+    'data-owner-music-upload': () => openUpload().catch(({ message }) => toast(message)),
+    'data-ss': act(SOUNDS),
+    'data-artist': act(ARTISTS),
+  },
+  back() {
+    if (music.part === 'library') return false
+    if (music.part === 'form') cancel()
+    else if (music.playlist) showPlaylists()
+    else change({ part: 'library' })
+    return true
+  },
+  close() {
+    const wasOpen = isArtistDialogOpen()
+    closeArtists()
+    return closeQuestion() || minimise() || wasOpen
+  },
+  busy: isSending,
+  signedOut() {
+    stop()
+    forgetUpload()
+    forgetArtists()
+    forgetReviews()
+    closeQuestion()
+    forgetAll()
+  },
+} satisfies Feature

@@ -1,0 +1,72 @@
+import { renderPlace } from '../../core/page/frame'
+import { state } from '../../core/state'
+import type { Playlist, Report } from './data'
+import type { Artist, Kind, Track } from './rules'
+
+/** Every recording that has come, by its id: lists and playlists name them, so that new totals show wherever it does. */
+let tracks = new Map<string, Track>()
+export const trackOf = (id: string) => tracks.get(id)
+export const tracksOf = (ids: readonly string[]) => ids.flatMap((id) => tracks.get(id) ?? [])
+
+/** Takes rows in, and gives their ids. */
+export function hold(rows: readonly Track[]): string[] {
+  for (const row of rows) tracks.set(row.id, row)
+  return rows.map(({ id }) => id)
+}
+
+export function changeTrack(id: string, more: Partial<Track> | null): void {
+  const track = tracks.get(id)
+  if (track) tracks.set(id, { ...track, ...more })
+}
+
+const empty = () => ({
+  /** What stands in the place of the library. */
+  part: 'library' as 'library' | 'playlists' | 'form',
+  newest: null as string[] | null,
+  own: [] as string[],
+  /** What the database has found for the words below. */
+  found: null as string[] | null,
+  query: '',
+  playlists: null as Playlist[] | null,
+  /** The playlist that is open, and what it holds; null for a recording that is no longer there. */
+  playlist: null as { id: string; entries: (string | null)[] | null } | null,
+  reports: null as Report[] | null,
+  showsReports: false,
+  /** The member as an artist; undefined until that is known. */
+  artist: undefined as Artist | null | undefined,
+  isLoading: false,
+  /** How the last thing ended. */
+  said: '',
+  isFault: false,
+})
+
+export const music = {
+  ...empty(),
+  kind: 'all' as Kind,
+  showsOwn: false,
+}
+
+export function change(more: Partial<typeof music>): void {
+  Object.assign(music, more)
+  if (state.view === 'viveverove') renderPlace()
+}
+
+export const say = (said: string) => change({ said, isFault: false })
+export const sayFault = (error: unknown) => change({ said: (error as Error).message, isFault: true })
+
+/** So many reports and artists wait for a moderator. */
+export const waiting = { reports: 0, artists: 0 }
+
+/** Another member is here. */
+export function forgetAll(): void {
+  tracks = new Map()
+  Object.assign(music, empty())
+}
+
+// ---- What the member may do, as far as the page knows; the database decides
+
+export const isReviewer = () =>
+  state.isOwner || Boolean(state.staff.active && state.staff.duties?.includes('content'))
+export const isSiteOwner = () => state.staff.owner === true
+/** Moderators publish without an approval. */
+export const mayUpload = () => state.isOwner || music.artist?.status === 'approved'

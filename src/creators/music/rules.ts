@@ -1,0 +1,112 @@
+import { count, fold } from '../../lib/text'
+
+/** A recording as the lists hold it. */
+export interface Track {
+  id: string
+  title: string
+  artist: string
+  kind: 'audio' | 'video'
+  status: 'visible' | 'hidden'
+  owner_id: string
+  media_path: string
+  cover_path: string | null
+  plays: number
+  downloads: number
+}
+
+/** What comes once a recording is opened: it may be long. */
+export interface Words {
+  details: string
+  lyrics: string
+}
+
+// ---- The library
+
+export type Kind = 'all' | Track['kind']
+
+/** Those of a kind that hold what is looked for, with tone marks or without. */
+export function matching(tracks: Track[], kind: Kind, query: string): Track[] {
+  const sought = fold(query)
+  return tracks.filter(
+    (track) =>
+      (kind === 'all' || track.kind === kind) && fold(`${track.title} ${track.artist}`).includes(sought),
+  )
+}
+
+export const totals = ({ plays, downloads }: Track) =>
+  `${count(plays, 'plays', 'plays')} · ${count(downloads, 'downloads', 'downloads')}`
+
+// ---- Listening
+
+/** Whether so many heard seconds make a play: ten, or most of a shorter recording that has ended. */
+export const isPlay = (heard: number, length: number, hasEnded: boolean) =>
+  heard >= 10 || (hasEnded && Number.isFinite(length) && heard >= 0.8 * length)
+
+/** "Mama Morenike - Come Home in December.mp3", without the signs that a device takes in no name. */
+export function fileName({ artist, title, media_path }: Track): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
+  const name = `${artist} - ${title}`.replace(/[\\/:*?"<>|\u0000-\u001f]/g, '')
+  return `${name.slice(0, 140)}.${endingOf(media_path)}`
+}
+
+// ---- A new recording
+
+export const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
+/** By the ending of the file: what a phone says of its type is often another word for the same. */
+const FORMATS: Record<string, string | undefined> = {
+  mp3: 'audio/mpeg',
+  m4a: 'audio/mp4',
+  ogg: 'audio/ogg',
+  wav: 'audio/wav',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+}
+export const typeOf = (name: string) => FORMATS[endingOf(name)]
+export const ACCEPTED = [...Object.values(FORMATS), ...Object.keys(FORMATS).map((one) => `.${one}`)].join()
+
+const MB = 1024 * 1024
+/** The heaviest recording; the site's owner may add longer songs. */
+export const MOST = 50 * MB
+const MOST_OF_OWNER = 500 * MB
+
+export const sizeHelp = (isOwner: boolean) =>
+  isOwner ? 'Owner songs: up to 500 MB. Videos: up to 50 MB.' : 'Maximum 50 MB.'
+
+export function problemWithRecording({ name, size }: File, isOwner: boolean): string | undefined {
+  const type = typeOf(name)
+  const most = isOwner && type?.startsWith('audio/') ? MOST_OF_OWNER : MOST
+  if (type && size && size <= most) return undefined
+  return 'Choose a supported recording within your upload limit. Owner songs: 500 MB; other songs and all videos: 50 MB.'
+}
+
+export const COVERS = ['image/jpeg', 'image/png', 'image/webp']
+export const problemWithCover = ({ type, size }: Blob) =>
+  COVERS.includes(type) && size <= 5 * MB ? undefined : 'Choose a JPG, PNG or WebP cover up to 5 MB.'
+
+// ---- Artists
+
+export const ROLES = ['Singer', 'Rapper', 'Producer', 'Instrumentalist', 'DJ', 'Band / group', 'Other']
+
+/** What an artist writes about themselves, for the moderators. */
+export type Application = {
+  artist_name: string
+  legal_name: string
+  role: string
+  genre: string
+  location: string
+  email: string
+  phone: string
+  biography: string
+  portfolio: string
+  rights_confirmed: boolean
+}
+
+export interface Artist extends Application {
+  owner_id: string
+  status: 'pending' | 'approved' | 'declined' | 'suspended'
+  review_note: string
+  version: number
+}
+
+export const isSafeLink = (link: string) => /^https:\/\/\S+$/i.test(link)

@@ -1,0 +1,226 @@
+import { Failure } from '../../core/backend/call'
+import { uploadFile } from '../../core/backend/upload'
+import { type Transfer, uploadInPieces } from '../../core/backend/upload-in-pieces'
+import { keptForm } from '../../core/forms/kept-form'
+import { isMine, uid } from '../../core/people/people'
+import { requireWrite } from '../../core/people/rights'
+import { clipWithoutNotes } from '../../lib/private-clip'
+import { quickToStart } from '../../lib/quick-start'
+import { MINUTE } from '../../lib/time'
+import { byId } from '../../ui/draw'
+import { decodePicture, encodePicture, releasePicture, sizeOf } from '../../ui/pictures'
+import { dropFiles, RECORDINGS, readWords, saveTrack } from './data'
+import { load } from './library'
+import { watchLine } from './line'
+import { change, isSiteOwner, music, say, sayFault, trackOf } from './record'
+import { endingOf, problemWithCover, problemWithRecording, type Track, typeOf, type Words } from './rules'
+
+// An artist says what a recording is and sends it, or changes the words of one that is in the library.
+
+export type Fields = { title: string; artist: string; details: string; lyrics: string; rights: boolean }
+
+export interface Upload {
+  /** The recording whose words are changed; null for a new one. */
+  track: Track | null
+  fields: ReturnType<typeof keptForm<Fields>>
+  problem: string
+  sending: { phase: string; share: number; transfer: Transfer | null; isPaused: boolean } | null
+}
+
+let upload: Upload | null = null
+export const uploadNow = () => upload
+export const isSending = () => Boolean(upload?.sending)
+
+/** What was typed stays until it was sent or thrown away. */
+export function openForm(track: Track | null = null, words: Words = { details: '', lyrics: '' }): void {
+  if (!isSending()) {
+    const stored = () => ({
+      ...words,
+      title: track?.title ?? '',
+      artist: track?.artist ?? music.artist?.artist_name ?? '',
+      rights: false,
+    })
+    upload = {
+      track,
+      fields: keptForm(`recording ${track?.id ?? 'new'}`, stored),
+      problem: '',
+      sending: null,
+    }
+  }
+  change({ part: 'form', said: '' })
+  scrollTo({ top: 0 })
+}
+
+export async function editTrack(id: string): Promise<void> {
+  const track = trackOf(id)
+  if (!track || !isMine(track.owner_id) || !requireWrite()) return
+  try {
+    openForm(track, await readWords(id))
+  } catch (error) {
+    sayFault(error)
+  }
+}
+
+function draw(more: Partial<Upload> = {}): void {
+  if (upload) Object.assign(upload, more)
+  change({})
+}
+
+/** Stops an upload, or else closes the form and takes away the files that have arrived. What was typed is there next time. */
+export function cancel(): void {
+  if (upload?.sending) return stopSending(new Failure('Upload cancelled.'))
+  if (delivery) void dropFiles([...delivery.arrived])
+  close()
+}
+
+function close(): void {
+  upload = delivery = null
+  change({ part: 'library' })
+}
+
+/** Somebody else is here. */
+export function forgetUpload(): void {
+  stopSending(new Failure('Your account changed. Please sign in again.'))
+  upload = delivery = null
+}
+
+addEventListener('beforeunload', (event) => isSending() && event.preventDefault())
+
+// ---- Sending
+
+/** How far a recording has come: when only its words are refused, or the answer gets lost, nothing travels again. */
+interface Delivery {
+  id: string
+  files: (File | undefined)[]
+  arrived: Set<string>
+}
+let delivery: Delivery | null = null
+let stopSending: (why: Error) => void = () => {}
+
+export async function publish(event: Event): Promise<void> {
+  event.preventDefault()
+  if (!upload || upload.sending || !requireWrite()) return
+  const mine = upload
+  const me = uid()
+  const { rights, ...texts } = mine.fields.values
+  const [file, cover] = ['ssMedia', 'ssCover'].map((id) => byId<HTMLInputElement>(id)?.files?.[0])
+  draw({ problem: '', sending: { phase: 'Checking recording…', share: 0, transfer: null, isPaused: false } })
+  try {
+    const files = mine.track ? {} : await sendFiles(file, cover)
+    if (me !== uid()) return
+    phase('Publishing…')
+    await saveTrack(mine.track?.id ?? delivery!.id, { ...texts, rights, ...files })
+    if (me !== uid()) return
+    mine.fields.forget()
+    close()
+    await load()
+    say(mine.track ? 'Details saved.' : 'Your recording is ready to play.')
+  } catch (error) {
+    if (upload === mine) draw({ sending: null, problem: (error as Error).message })
+  }
+}
+
+function phase(words: string, share = 0): void {
+  if (upload?.sending) draw({ sending: { ...upload.sending, phase: words, share } })
+}
+
+async function sendFiles(file: File | undefined, cover: File | undefined) {
+  const problem =
+    problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
+  if (problem || !file) throw new Failure(problem)
+  if (delivery?.files[0] !== file || delivery.files[1] !== cover) {
+    if (delivery) void dropFiles([...delivery.arrived])
+    delivery = { id: crypto.randomUUID(), files: [file, cover], arrived: new Set() }
+  }
+  const { id, arrived } = delivery
+  const send = async (name: string, make: () => Promise<Blob>) => {
+    const path = `${uid()}/${id}/${name}`
+    if (!arrived.has(path)) await carry(path, await make())
+    arrived.add(path)
+    return path
+  }
+  return {
+    kind: typeOf(file.name)!.split('/')[0],
+    media_path: await send(`media.${endingOf(file.name)}`, () => recordingOf(file)),
+    cover_path: cover ? await send('cover.jpg', () => coverOf(cover)) : null,
+  }
+}
+
+/** Without what a phone writes beside it, such as the place; the sound itself stays as it is. */
+async function recordingOf(file: File): Promise<Blob> {
+  const isClip = /^(mp4|m4a|webm)$/.test(endingOf(file.name))
+  const clean = isClip ? await quickToStart(await clipWithoutNotes(file)) : file
+  return clean.slice(0, clean.size, typeOf(file.name))
+}
+
+async function coverOf(file: File): Promise<Blob> {
+  const unusable = new Failure('This picture could not be used. Choose another cover.')
+  const picture = await decodePicture(file).catch(() => {
+    throw unusable
+  })
+  try {
+    const { width, height } = sizeOf(picture)
+    if (width * height > 30_000_000) throw new Failure('Choose a smaller cover image.')
+    const cover = await encodePicture(picture, { longest: 768, quality: 0.85, behind: '#09213c' })
+    if (!cover) throw unusable
+    return cover
+  } finally {
+    releasePicture(picture)
+  }
+}
+
+/** Up to this size one piece is as quick, and no tool has to be fetched. */
+const SMALL = 6 * 1024 * 1024
+
+async function carry(path: string, file: Blob): Promise<void> {
+  const progress = (share: number) =>
+    phase(`Uploading… ${Math.round(share * 100)}%. Keep this page open.`, share)
+  progress(0)
+  try {
+    if (file.size > SMALL) return await carryInPieces(path, file, progress)
+    const line = watchLine('Upload interrupted. Your details are kept. Try again.')
+    stopSending = line.stop
+    const onProgress = (share: number) => {
+      line.moved()
+      progress(share)
+    }
+    await uploadFile(RECORDINGS, path, file, { signal: line.signal, onProgress }).finally(line.end)
+  } finally {
+    stopSending = () => {}
+  }
+}
+
+/** What has arrived stays: a line that moves nothing for a minute only pauses it. */
+async function carryInPieces(path: string, file: Blob, progress: (share: number) => void): Promise<void> {
+  let timer: ReturnType<typeof setTimeout>
+  const watch = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => transfer.pause(), MINUTE)
+  }
+  const transfer = uploadInPieces(RECORDINGS, path, file, {
+    what: 'recording',
+    onProgress(share) {
+      watch()
+      progress(share)
+    },
+    onStatus(status, words) {
+      if (status === 'paused') clearTimeout(timer)
+      else watch()
+      if (upload?.sending)
+        draw({ sending: { ...upload.sending, phase: words, isPaused: status === 'paused' } })
+    },
+  })
+  watch()
+  stopSending = () => transfer.cancel()
+  if (upload?.sending) draw({ sending: { ...upload.sending, transfer } })
+  await transfer.done.finally(() => {
+    clearTimeout(timer)
+    if (upload?.sending) draw({ sending: { ...upload.sending, transfer: null } })
+  })
+}
+
+export function pauseOrResume(): void {
+  const { transfer, isPaused } = upload?.sending ?? {}
+  if (isPaused) transfer?.resume()
+  else transfer?.pause()
+}

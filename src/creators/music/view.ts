@@ -1,0 +1,199 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { isMine } from '../../core/people/people'
+import { state } from '../../core/state'
+import { count } from '../../lib/text'
+import { icon } from '../../ui/icon'
+import { outcome } from '../../ui/outcome'
+import { listed, search } from './library'
+import { playlistsView } from './playlists'
+import { isReviewer, isSiteOwner, music, waiting } from './record'
+import { reportsView } from './reports'
+import { type Kind, sizeHelp, type Track, totals } from './rules'
+
+export function libraryView() {
+  const { said, isFault, isLoading, newest, showsReports, part } = music
+  return html`<div class="stack mu">
+    <header class="view-head">
+      <button class="btn plain back" type="button" data-action="home">← Home</button>
+      <span class="kicker">THE SOUND OF OUR PEOPLE</span>
+      <h1>Arkelo Viveverove</h1>
+      <p>Discover songs, watch videos and meet the talent behind them.</p>
+      <div class="row-of">
+        ${artistButtons()}
+        <button class="btn" type="button" data-ss="refresh" ?disabled=${isLoading}>Refresh</button>
+      </div>
+    </header>
+    ${said ? outcome(said, isFault, 'ssStatus') : nothing} ${tools()}
+    ${showsReports && isReviewer() ? reportsView() : nothing}
+    ${part === 'playlists' ? playlistSection() : newest || isLoading ? recordings() : nothing}
+  </div>`
+}
+
+/** A sign of music leads each. */
+const artistButton = (label: string, what: string) =>
+  html`<button class="btn" type="button" data-artist=${what}>${icon('viveverove')}${label}</button>`
+
+function artistButtons() {
+  const { artist } = music
+  const own =
+    artist?.status === 'approved'
+      ? 'Artist studio'
+      : artist
+        ? 'Artist application'
+        : state.isOwner
+          ? 'Artist profile'
+          : 'Artist registration'
+  const { artists } = waiting
+  return html`
+    ${
+      state.isOwner
+        ? html`<button class="btn primary" type="button" data-owner-music-upload>
+            ${icon('viveverove')}Upload song
+          </button>`
+        : nothing
+    }
+    ${artistButton(own, 'open')}
+    ${isReviewer() ? artistButton(`Review artists${artists ? ` · ${artists}` : ''}`, 'review') : nothing}
+  `
+}
+
+const KINDS: [Kind, string][] = [
+  ['all', 'All'],
+  ['audio', 'Songs'],
+  ['video', 'Videos'],
+]
+
+function tools() {
+  const { kind, showsOwn, part, query, showsReports } = music
+  const isLibrary = part === 'library'
+  const { reports } = waiting
+  const toggle = (what: string, label: string, isOn: boolean, value?: string) =>
+    html`<button
+      class="btn small"
+      type="button"
+      data-ss=${what}
+      data-value=${value ?? nothing}
+      aria-pressed=${isOn}
+    >
+      ${label}
+    </button>`
+  return html`<div class="stack mu-tools">
+    <input
+      id="ssSearch"
+      type="search"
+      maxlength="100"
+      aria-label="Search music"
+      placeholder="Type a song title or musician’s name"
+      .value=${live(query)}
+      @input=${({ target }: Event) => search((target as HTMLInputElement).value)}
+    />
+    <div class="row-of">
+      <div class="row-of" role="group" aria-label="Recording type">
+        ${KINDS.map(([id, label]) => toggle('filter', label, isLibrary && !showsOwn && kind === id, id))}
+      </div>
+      ${toggle('mine', 'My uploads', isLibrary && showsOwn)} ${toggle('playlists', 'My playlists', !isLibrary)}
+      ${
+        isReviewer()
+          ? toggle('review', `Review reports${reports ? ` · ${reports}` : ''}`, showsReports)
+          : nothing
+      }
+    </div>
+  </div>`
+}
+
+const playlistSection = () => html`<section class="stack">
+  <p id="ssCount" class="soft">Your playlists are private.</p>
+  <div id="ssResults" class="stack">${playlistsView()}</div>
+</section>`
+
+function recordings() {
+  const tracks = listed()
+  if (!tracks) return html`<p class="loading" role="status">Opening Viveverove…</p>`
+  return html`<section class="stack">
+    <p id="ssCount" class="soft" role="status">${count(tracks.length, 'recording')}</p>
+    <div id="ssResults" class="mu-list">
+      ${
+        tracks.length
+          ? repeat(
+              tracks,
+              ({ id }) => id,
+              (track) => card(track),
+            )
+          : none()
+      }
+    </div>
+    <p class="soft">
+      Plays count after listening. Each member counts once per recording per day. Download totals count requests after the
+      file loads, not confirmed saves. ${sizeHelp(isSiteOwner())}
+    </p>
+  </section>`
+}
+
+const none = () =>
+  html`<div class="empty">
+    <b>${music.query.trim() ? 'No music found' : 'No recordings here yet'}</b>
+    <p>
+      ${
+        music.query.trim()
+          ? 'Try another song title or musician’s name.'
+          : 'Artists can apply through Artist registration before sharing their recordings.'
+      }
+    </p>
+  </div>`
+
+export function card(track: Track, more: unknown = nothing) {
+  const { id, title, artist, kind, status, owner_id } = track
+  const isVideo = kind === 'video'
+  const act = (what: string, label: string, sign: string) =>
+    html`<button class="icon-btn" type="button" data-ss=${what} data-id=${id} aria-label="${label}: ${title}" title=${label}>
+      ${icon(sign)}
+    </button>`
+  return html`<article class="card mu-card">
+    <button class="mu-art" type="button" data-ss="play" data-id=${id} aria-label="Play ${title} by ${artist}">
+      ${isVideo ? '▶' : '♫'}
+    </button>
+    <div class="mu-words">
+      <b>${title}</b>
+      <span>${artist}</span>
+      <small>${totals(track)}${status === 'visible' ? nothing : ` · ${status}`}</small>
+    </div>
+    <div class="mu-acts">
+      <button class="btn small primary" type="button" data-ss="play" data-id=${id}>
+        ${icon('play')}${isVideo ? 'Watch video' : 'Listen'}
+      </button>
+      ${
+        status === 'visible'
+          ? html`${act('download', 'Download', 'download')}${act('save-playlist', 'Add to playlist', 'plus')}`
+          : nothing
+      }
+      <details>
+        <summary class="icon-btn" aria-label="More recording options: ${title}" title="More recording options">
+          ${icon('more')}
+        </summary>
+        <div class="row-of">${options(id, isMine(owner_id), status)}</div>
+      </details>
+    </div>
+    ${more}
+  </article>`
+}
+
+function options(id: string, isOwn: boolean, status: Track['status']) {
+  const option = (what: string, label: string, className = '') =>
+    html`<button class=${`btn small ${className}`} type="button" data-ss=${what} data-id=${id}>${label}</button>`
+  return html`
+    ${
+      isOwn
+        ? html`${option('edit', 'Edit details and lyrics')}${option('remove', 'Delete my upload', 'danger')}`
+        : option('report', 'Report recording')
+    }
+    ${
+      isReviewer()
+        ? status === 'hidden'
+          ? option('restore', 'Restore to library')
+          : option('hide', 'Remove from library', 'danger')
+        : nothing
+    }
+  `
+}

@@ -1,0 +1,20 @@
+// Bars that stay at the lower edge of the screen while the member goes on with whatever they do: a call, the music. The
+// page ends above them, and each stands on the one before.
+
+let bars: HTMLElement[] = []
+let held = 0
+
+/** Called with a bar after each drawing of it, and without one when it has left the page. */
+export function holdBelow(bar?: HTMLElement): void {
+  if (bar && !bars.includes(bar)) bars.push(bar)
+  bars = bars.filter((one) => one.isConnected)
+  let height = 0
+  for (const one of bars) {
+    one.style.bottom = `${height}px`
+    height += one.offsetHeight
+  }
+  if (height === held) return
+  held = height
+  document.documentElement.style.setProperty('--held-below', `${height}px`)
+  dispatchEvent(new Event('resize'))
+}
