@@ -146,6 +146,7 @@ begin
   if p_action <> 'approve' and char_length(note) < 5 then
     raise exception 'Give the artist a short reason (at least 5 characters).';
   end if;
+  perform app.keep_pace('artist reviews', 60, '1 minute');
   select * into artist from tav_viveverove_artists where owner_id = p_artist for update;
   if artist.version is distinct from p_version
     or (artist.status, next) not in (
@@ -267,16 +268,17 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.require_write('media');
   known tav_viveverove_tracks;
-  title text := app.music_text(p_data, 'title', 'Song or video title', 1, 100);
-  artist text := app.music_text(p_data, 'artist', 'Artist / musician name', 1, 80);
-  details text := app.music_text(p_data, 'details', 'About the artist', 0, 1200);
-  lyrics text := app.music_text(p_data, 'lyrics', 'Lyrics', 0, 12000);
+  said tav_viveverove_tracks;
   media text := p_data ->> 'media_path';
   cover text := p_data ->> 'cover_path';
   file jsonb;
   type text;
   most int;
 begin
+  said.title := app.music_text(p_data, 'title', 'Song or video title', 1, 100);
+  said.artist := app.music_text(p_data, 'artist', 'Artist / musician name', 1, 80);
+  said.details := app.music_text(p_data, 'details', 'About the artist', 0, 1200);
+  said.lyrics := app.music_text(p_data, 'lyrics', 'Lyrics', 0, 12000);
   if p_data -> 'rights' is distinct from 'true' then
     raise exception 'Confirm that you have permission to share this recording.';
   end if;
@@ -289,10 +291,8 @@ begin
     if known.owner_id <> me or known.status = 'removed' then
       raise exception 'This recording is not there any more.';
     end if;
-    update tav_viveverove_tracks track
-    set title = tav_viveverove_save.title, artist = tav_viveverove_save.artist, details = tav_viveverove_save.details,
-      lyrics = tav_viveverove_save.lyrics
-    where id = p_id;
+    update tav_viveverove_tracks
+    set title = said.title, artist = said.artist, details = said.details, lyrics = said.lyrics where id = p_id;
     return;
   end if;
 
@@ -331,10 +331,10 @@ begin
 
   insert into tav_viveverove_tracks (id, title, artist, details, lyrics, kind, owner_id, media_path, cover_path)
   values (
-    p_id, title,
+    p_id, said.title,
     -- Artists publish under the name that a moderator has approved.
-    case when app.is_moderator() then artist else (select artist_name from tav_viveverove_artists where owner_id = me) end,
-    details, lyrics, split_part(type, '/', 1), me, media, cover);
+    case when app.is_moderator() then said.artist else (select artist_name from tav_viveverove_artists where owner_id = me) end,
+    said.details, said.lyrics, split_part(type, '/', 1), me, media, cover);
 end $$;
 grant execute on function public.tav_viveverove_save to authenticated;
 
@@ -506,6 +506,7 @@ declare
   track tav_viveverove_tracks;
   next text;
 begin
+  perform app.keep_pace('recordings managed', 60, '1 minute');
   select * into track from tav_viveverove_tracks where id = p_track for update;
   if p_action = 'remove' then
     if track.owner_id is distinct from auth.uid() then

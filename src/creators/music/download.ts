@@ -6,7 +6,7 @@ import { saveFile } from '../../ui/save-file'
 import { countOne, RECORDINGS } from './data'
 import { watchLine } from './line'
 import { sayInPlayer } from './player'
-import { change, changeTrack, say, sayFault } from './record'
+import { changeTrack, say, sayFault } from './record'
 import { fileName, MOST, type Track } from './rules'
 
 /** Brings a recording onto the member's device, and counts it. */
@@ -26,9 +26,8 @@ async function bring(track: Track): Promise<void> {
     const file = await fetchWhole(address, (share) => tell(`Downloading… ${Math.floor(share * 100)}%`))
     if (me !== uid()) return
     saveFile(file, fileName(track))
-    tell('Download requested. Check your browser’s downloads.')
     changeTrack(track.id, await countOne(track.id, 'download').catch(() => null))
-    change({})
+    tell('Download requested. Check your browser’s downloads.')
   } catch (error) {
     const failure = error instanceof Failure ? error : new Failure(`The download broke off. ${NO_LINE}`)
     sayFault(failure)

@@ -75,12 +75,12 @@ export const dockView = (
   ></progress>
   <p><b>${title}</b><span>${artist}</span></p>
   <span class="sr" role="status">${status}</span>
-  <button class="btn primary" type="button" data-ss="toggle-player" aria-label=${isOn ? 'Pause music' : 'Play music'}>
-    ${isOn ? 'Ⅱ Pause' : '▶ Play'}
-  </button>
-  ${isInQueue ? html`<button class="btn" type="button" data-ss="next-track">Next</button>` : nothing}
-  <button class="btn" type="button" data-ss="expand-player">Open</button>
   <button class="icon-btn" type="button" data-ss="stop-player" aria-label="Stop music">
     <span class="sr">×</span>${icon('close')}
   </button>
+  <button class="btn primary" type="button" data-ss="toggle-player">
+    <span aria-hidden="true">${isOn ? 'Ⅱ' : '▶'}</span>${isOn ? 'Pause' : 'Play'}<span class="sr">music</span>
+  </button>
+  ${isInQueue ? html`<button class="btn" type="button" data-ss="next-track">Next</button>` : nothing}
+  <button class="btn" type="button" data-ss="expand-player">Open</button>
 `

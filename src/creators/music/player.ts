@@ -190,7 +190,7 @@ function silence(): void {
 
 function makePlayer(kind: Track['kind']): HTMLMediaElement {
   const player = document.createElement(kind)
-  Object.assign(player, { controls: true, playsInline: true, preload: 'none', volume: 0.9 })
+  Object.assign(player, { controls: true, playsInline: true, preload: 'metadata', volume: 0.9 })
   player.setAttribute('aria-label', kind === 'video' ? 'Video player' : 'Music player')
   for (const [name, act] of Object.entries(EVENTS)) {
     player.addEventListener(name, () => {

@@ -1,4 +1,4 @@
-import { count, fold } from '../../lib/text'
+import { figure, fold } from '../../lib/text'
 
 /** A recording as the lists hold it. */
 export interface Track {
@@ -34,7 +34,7 @@ export function matching(tracks: Track[], kind: Kind, query: string): Track[] {
 }
 
 export const totals = ({ plays, downloads }: Track) =>
-  `${count(plays, 'plays', 'plays')} · ${count(downloads, 'downloads', 'downloads')}`
+  `${figure(plays)} plays · ${figure(downloads)} downloads`
 
 // ---- Listening
 
