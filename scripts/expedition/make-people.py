@@ -56,6 +56,17 @@ def cut(thing, planes):
     form.free()
 
 
+def part(thing, shown):
+    """Gives each side of a seam corners of its own, so that no colour runs into the next."""
+    form = bmesh.new()
+    form.from_mesh(thing.data)
+    at = lambda face: shown(face.calc_center_median())
+    seams = [edge for edge in form.edges if len({at(face) for face in edge.link_faces}) > 1]
+    bmesh.ops.split_edges(form, edges=seams)
+    form.to_mesh(thing.data)
+    form.free()
+
+
 def mesh_of(thing):
     points = np.array([vertex.co for vertex in thing.data.vertices], np.float32)
     return points, np.array([face.vertices for face in thing.data.polygons])
@@ -77,6 +88,15 @@ SEAMS = [
     ((0, 1.73, 0), (0, 1, 0), lambda c: c.y > 1.65 and c.z < 0),
     ((0, 0, -0.025), (0, 0, 1), lambda c: 1.72 < c.y < 1.8),
 ]
+# Between the lips it is dark.
+MOUTH = 1.6665
+SEAMS += [((0, MOUTH + up, 0), (0, 1, 0), lambda c: abs(c.x) < 0.026 and abs(c.y - MOUTH) < 0.012 and c.z > 0.05) for up in (-0.004, 0, 0.004)]
+
+
+def shades(points):
+    x, y, z = points.T
+    line = np.clip(1 - np.abs(y - MOUTH) / 0.0035, 0, 1) * np.clip((0.027 - np.abs(x)) / 0.008, 0, 1) * (z > 0.05)
+    return openness(body.villager, points) * (1 - 0.75 * line)
 
 
 def write_body():
@@ -88,7 +108,7 @@ def write_body():
         "source": "Made by scripts/expedition/make-people.py",
         "positions": np.round(points, 4).ravel().tolist(),
         "indices": triangles.ravel().tolist(),
-        "shades": np.round(openness(body.villager, points), 2).tolist(),
+        "shades": np.round(shades(points), 2).tolist(),
         "joints": {name: [round(float(n), 4) for n in place] for name, place in BONES.items()},
     }
     (OUT / "human-body.json").write_text(json.dumps(data, separators=(",", ":")))
@@ -171,16 +191,17 @@ PIECES = [
     ("hat", body.hat, (-0.22, 1.68, -0.24), (0.22, 1.95, 0.22), 900, ["Head"], "VanguardBodyMat"),
     ("scarf", body.scarf, (-0.16, 1.38, -0.16), (0.16, 1.66, 0.16), 600, ["Spine2", "Neck"], "Scarf"),
 ]
+# The cloth takes the hero's colour in the game. All else is one material, whose corners bring their own.
 COLOURS = {
-    "VanguardBodyMat": ("ffffff", 0.88),
-    "Skin": ("7a4c31", 0.62),
-    "Hair": ("17130f", 0.95),
-    "Boots": ("35281d", 0.6),
-    "Gear": ("5a563f", 0.85),
-    "Leather": ("4a3523", 0.6),
-    "Pack": ("6c6647", 0.9),
-    "Bedroll": ("a08c62", 0.95),
-    "Scarf": ("c8862a", 0.9),
+    "VanguardBodyMat": "ffffff",
+    "Skin": "7a4c31",
+    "Hair": "17130f",
+    "Boots": "35281d",
+    "Gear": "5a563f",
+    "Leather": "4a3523",
+    "Pack": "6c6647",
+    "Bedroll": "a08c62",
+    "Scarf": "c8862a",
 }
 
 
@@ -214,13 +235,12 @@ def cloth():
 
 
 def material(name, picture):
-    code, rough = COLOURS[name]
     made = bpy.data.materials.new(name)
     made.use_nodes = True
     surface_of = made.node_tree.nodes["Principled BSDF"]
-    surface_of.inputs["Base Color"].default_value = (*colour(code), 1)
-    surface_of.inputs["Roughness"].default_value = rough
-    if name == "VanguardBodyMat":
+    surface_of.inputs["Base Color"].default_value = (1, 1, 1, 1)
+    surface_of.inputs["Roughness"].default_value = 0.85
+    if picture:
         image = made.node_tree.nodes.new("ShaderNodeTexImage")
         image.image = picture
         made.node_tree.links.new(image.outputs["Color"], surface_of.inputs["Base Color"])
@@ -248,37 +268,36 @@ def build_guardian():
         bone.parent = rig.data.edit_bones[RIG + parent] if parent else None
     bpy.ops.object.mode_set(mode="OBJECT")
 
-    picture = cloth()
-    materials = {name: material(name, picture) for name in COLOURS}
+    materials = [material("VanguardBodyMat", cloth()), material("Kit", None)]
     things = []
     for piece, shape, low, high, most, follows, stuff in PIECES:
         points, quads = surface(shape, low, high, 0.005 if piece != "pack" else 0.006)
         thing = thin_out(points, quads, most, dear(points) if piece == "body" else None)
         if piece == "body":
             cut(thing, [SEAMS[0], SEAMS[2], *SEAMS[6:], ((0.60, 0, 0), (1, 0, 0), lambda c: c.x > 0.5), ((-0.60, 0, 0), (1, 0, 0), lambda c: c.x < -0.5)])
+            part(thing, material_of)
         points, triangles = mesh_of(thing)
         mesh = thing.data
         thing.vertex_groups.clear()
-        used = [stuff] if stuff else ["VanguardBodyMat", "Skin", "Boots", "Hair"]
-        for name in used:
-            mesh.materials.append(materials[name])
+        for one in materials:
+            mesh.materials.append(one)
         shade = np.clip(openness(shape, points) * 0.75 + 0.25, 0, 1)
         if piece == "body":
             # Under vest, pack and hat it is darker.
             over = np.minimum.reduce([part(points) for part in (body.vest, body.pack, body.hat, body.belt)])
             shade *= np.clip(0.55 + over * 9, 0.55, 1)
-        paint = mesh.color_attributes.new("Shade", "BYTE_COLOR", "POINT")
-        paint.data.foreach_set("color", np.column_stack([shade] * 3 + [np.ones(len(shade))]).astype(np.float32).ravel())
-
+        tones = np.ones((len(points), 4), np.float32)
         # The cloth is laid on from the side that a triangle faces most.
         uv = mesh.uv_layers.new(name="cloth")
         for face, corners in zip(mesh.polygons, triangles):
-            if not stuff:
-                face.material_index = used.index(material_of(points[corners].mean(0)))
+            shown = stuff or material_of(points[corners].mean(0))
+            face.material_index = 0 if shown == "VanguardBodyMat" else 1
             face.use_smooth = True
+            tones[corners, :3] = np.array(colour(COLOURS[shown])) * shade[corners, None]
             u = 2 if abs(face.normal.x) > abs(face.normal.z) else 0
             for loop, corner in zip(face.loop_indices, corners):
                 uv.data[loop].uv = (points[corner][u] / 0.45, points[corner][1] / 0.45)
+        mesh.color_attributes.new("Colour", "BYTE_COLOR", "POINT").data.foreach_set("color", tones.ravel())
 
         follow = weights(points, follows)
         for i, (name, *_) in enumerate(SKELETON):

@@ -59,25 +59,26 @@ async function load() {
   return { data: (await answer.json()) as BodyData, soldier }
 }
 
-/** The people of one view. Those of a role share their shapes and colours. */
-export async function makePeople(plain: THREE.Material) {
+/** The people of one view. Those of a role share their shapes and colours; a cheap phone gets them in one piece each. */
+export async function makePeople(plain: THREE.Material, low: boolean) {
   const { data, soldier } = await loadFiles()
-  const makeWeapon = weaponMaker(plain)
-  const stuffs = makeStuffs()
+  const makeWeapon = weaponMaker(plain, low)
+  const stuffs = low ? plain : makeStuffs()
   const bodies: Partial<Record<Role, THREE.BufferGeometry>> = {}
 
   return {
     makeWeapon,
 
     make(role: Role): Figure {
-      bodies[role] ??= dress(data, role)
+      bodies[role] ??= dress(data, role, low)
       const bones = makeBones(data.joints)
       const body = new THREE.SkinnedMesh(bodies[role], stuffs)
       body.add(bones.hips)
       body.updateMatrixWorld(true)
       body.bind(new THREE.Skeleton(BONES.map((name) => bones[name])))
       body.castShadow = body.receiveShadow = true
-      body.frustumCulled = false
+      // Wide enough for every pose, also for the fall.
+      body.boundingSphere = new THREE.Sphere(new THREE.Vector3(0, 1, 0), 2)
       const weapon = makeWeapon()
       weapon.group.position.set(-0.12, -0.12, 0.3)
       weapon.group.visible = role === 'guard'
@@ -166,6 +167,8 @@ function makeStuffs() {
   return STUFFS.map((stuff) => stuffs[stuff])
 }
 
+const TONES: Record<Stuff, string> = { skin: '#dcc3b0', cloth: '#b2aea4', matt: '#fff', metal: '#fff' }
+
 function fill(pen: CanvasRenderingContext2D, colour: string) {
   pen.fillStyle = colour
   pen.fillRect(0, 0, 256, 256)
@@ -191,7 +194,7 @@ const CLOTHES: Record<Role, Record<Part, [Stuff, string]>> = {
 }
 
 /** A body with all that it wears as one shape, so that a person costs the phone four calls and not forty. */
-function dress(data: BodyData, role: Role): THREE.BufferGeometry {
+function dress(data: BodyData, role: Role, low: boolean): THREE.BufferGeometry {
   const sewing = startSewing()
   sewBody(sewing, data, role)
   const wear = (bone: BoneName, build: (on: ReturnType<typeof shapesIn>, wear: typeof worn) => void) => {
@@ -212,7 +215,7 @@ function dress(data: BodyData, role: Role): THREE.BufferGeometry {
       pillar(0.05, 0.05, 0.055, of('matt', '#7d2425'), [0.02, -0.08, 0], 16).rotation.z = -0.7
     })
   }
-  return finish(sewing)
+  return finish(sewing, low)
 }
 
 const ARMOUR = '#191f20'
@@ -350,14 +353,18 @@ function sewOn(sewing: Sewing, group: THREE.Group, bone: number) {
   })
 }
 
-function finish(sewing: Sewing) {
+/** `whole` is one piece without pictures, whose middle tone the corners take over. */
+function finish(sewing: Sewing, whole: boolean) {
   const geometry = new THREE.BufferGeometry()
   const corners = STUFFS.flatMap((stuff) => sewing[stuff])
   let start = 0
-  STUFFS.forEach((stuff, i) => {
-    geometry.addGroup(start, sewing[stuff].length, i)
-    start += sewing[stuff].length
-  })
+  for (const [i, stuff] of STUFFS.entries()) {
+    const count = sewing[stuff].length
+    if (!whole) geometry.addGroup(start, count, i)
+    const tone = new THREE.Color(TONES[stuff])
+    if (whole) for (const corner of sewing[stuff]) corner.colour = corner.colour.clone().multiply(tone)
+    start += count
+  }
   const fill = (size: number, of: (corner: Corner) => ArrayLike<number>) => {
     const list = new Float32Array(corners.length * size)
     corners.forEach((corner, i) => void list.set(of(corner), i * size))

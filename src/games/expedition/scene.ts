@@ -58,7 +58,7 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
       await breathe()
     }
 
-    const people = await makePeople(materials.plain)
+    const people = await makePeople(materials.plain, low)
     const stage = { scene, materials, people, low, still }
     const player = addPlayer(stage, hero)
     const poseOthers = addOthers(stage, run)
@@ -70,6 +70,9 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
     const castShade = addShade(scene)
     const drift = addDust(scene, draw, low, still)
     const chase = makeChase(run, [hillside(run.chapter), ...obstacles])
+    // The card prepares what it needs for the drawing while the page goes on.
+    if (renderer.extensions.has('KHR_parallel_shader_compile'))
+      await renderer.compileAsync(scene, chase.camera)
     let [width, tall] = [0, 0]
 
     const view = {

@@ -10,21 +10,29 @@ export interface Weapon {
 }
 
 /** The campaign's weapon. Every one is a copy of the same shapes. */
-export function weaponMaker(plain: THREE.Material): () => Weapon {
-  const model = build(plain)
+export function weaponMaker(plain: THREE.Material, low: boolean): () => Weapon {
+  const model = build(plain, low)
   return () => {
     const group = model.clone()
     return { group, flash: group.getObjectByName('flash')!, muzzle: group.getObjectByName('muzzle')! }
   }
 }
 
-function build(plain: THREE.Material) {
+function build(plain: THREE.Material, low: boolean) {
   const weapon = new THREE.Group()
   const { box, pillar, place } = shapesIn(weapon)
-  const metal = new THREE.MeshStandardMaterial({ color: '#384345', metalness: 0.8, roughness: 0.32 })
+  const metal = new THREE.MeshStandardMaterial({
+    color: '#384345',
+    metalness: low ? 0 : 0.8,
+    roughness: 0.32,
+  })
   const rubber = new THREE.MeshStandardMaterial({ color: '#242724', roughness: 0.8 })
   const canvas = new THREE.MeshStandardMaterial({ color: '#6f6552', roughness: 0.8 })
-  const lens = new THREE.MeshStandardMaterial({ color: '#325451', metalness: 0.55, roughness: 0.12 })
+  const lens = new THREE.MeshStandardMaterial({
+    color: '#325451',
+    metalness: low ? 0 : 0.55,
+    roughness: 0.12,
+  })
 
   box([0.075, 0.09, 0.38], metal, [0, 0, 0.15])
   box([0.06, 0.19, 0.07], rubber, [0, -0.1, 0.015]).rotation.x = -0.24
