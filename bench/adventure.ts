@@ -69,10 +69,12 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
     )
     await leave(page)
 
-    const before = await heap(line)
+    let before = 0
     let built = Number.POSITIVE_INFINITY
     let halt = Number.POSITIVE_INFINITY
-    for (let i = 0; i < 10; i++) {
+    for (let i = 0; i < 13; i++) {
+      // The first ones still make the code itself quick, which takes its own memory.
+      if (i === 3) before = await heap(line)
       const began = await busy(line)
       await browser.startTracing(page, { categories: ['toplevel'] })
       await start(page)

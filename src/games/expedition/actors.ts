@@ -5,7 +5,7 @@ import type { Chase } from './camera'
 import type { Materials } from './materials'
 import type { Guard, Pickup, Run } from './mission'
 import type { Hero, makePeople } from './people'
-import { poseFigure, poseGuardian } from './poses'
+import { holdWeapon, poseFigure, poseGuardian } from './poses'
 import { apart } from './trail'
 
 interface Stage {
@@ -46,6 +46,7 @@ export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
   const guards = run.enemies.map(({ id, boss }) => {
     const figure = people.make('guard')
     figure.body.castShadow = !low
+    holdWeapon(figure)
     const health = new THREE.Mesh(bar, boss ? amber : red)
     health.position.y = 2.05
     figure.root.add(health)

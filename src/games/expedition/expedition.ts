@@ -211,8 +211,9 @@ function tick(time: number) {
   if (isPaused()) return
   const run = now.playing!
   if (run.t > toldUntil) now.toast = ''
-  render()
+  // The picture first: it asks for the canvas' size, which is dear once the words over it have changed.
   show(run, dt)
+  render()
 }
 
 function show(run: Run, dt: number) {

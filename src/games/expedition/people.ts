@@ -1,6 +1,7 @@
 import * as THREE from 'three'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
+import { plainMaterial } from '../adventures/join'
 import { painted } from '../adventures/painted'
 import { shapesIn, type Triple } from '../adventures/shapes'
 import soldierFile from './assets/guardian-soldier.glb?url'
@@ -63,7 +64,8 @@ async function load() {
 export async function makePeople(plain: THREE.Material, low: boolean) {
   const { data, soldier } = await loadFiles()
   const makeWeapon = weaponMaker(plain, low)
-  const stuffs = low ? plain : makeStuffs()
+  // Not the one of what stands still: the card would begin anew at each change between the two.
+  const stuffs = low ? plainMaterial() : makeStuffs()
   const bodies: Partial<Record<Role, THREE.BufferGeometry>> = {}
 
   return {

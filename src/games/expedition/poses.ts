@@ -28,14 +28,9 @@ export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, 
   bones.rthigh.rotation.set(-0.55 * wave, 0, 0.1)
   bones.lshin.rotation.x = 0.85 * Math.max(0, -wave)
   bones.rshin.rotation.x = 0.85 * Math.max(0, wave)
-  if (isGuard) {
-    reachFor(figure, 'r', GRIP)
-    reachFor(figure, 'l', FORE_END)
-  } else {
-    for (const [side, s] of SIDES) {
-      bones[`${side}arm`].rotation.set(-0.35 * wave * s, 0, -0.57 * s)
-      bones[`${side}forearm`].rotation.set(-0.08, 0, 0)
-    }
+  for (const [side, s] of isGuard ? [] : SIDES) {
+    bones[`${side}arm`].rotation.set(-0.35 * wave * s, 0, -0.57 * s)
+    bones[`${side}forearm`].rotation.set(-0.08, 0, 0)
   }
   bones.hips.rotation.x = isFree ? 0 : 0.12
   if (!isFree) {
@@ -46,6 +41,12 @@ export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, 
   }
   if (isGuard) kick(weapon, t - shotAt)
   fall(root, downFor)
+}
+
+/** A guard's hands stay on the weapon: both hang from the chest. */
+export function holdWeapon(figure: Figure): void {
+  reachFor(figure, 'r', GRIP)
+  reachFor(figure, 'l', FORE_END)
 }
 
 const SIDES = [

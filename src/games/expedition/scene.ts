@@ -35,6 +35,8 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
   renderer.shadowMap.enabled = true
   renderer.toneMapping = THREE.ACESFilmicToneMapping
   renderer.toneMappingExposure = air.exposure
+  // Asking for them would stop the page until every program is ready.
+  renderer.debug.checkShaderErrors = false
 
   const scene = new THREE.Scene()
   scene.background = new THREE.Color(air.haze)
@@ -49,6 +51,10 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
     })
     const materials = makeMaterials(pictures, low)
     made.push(...Object.values(pictures))
+    for (const picture of Object.values(pictures)) {
+      renderer.initTexture(picture)
+      await breathe()
+    }
     const wind = { value: 0 }
     const draw = seeded(14093 + 143 * run.chapter)
     const site: Site = { farm: run.world, low, draw, materials, wind }
@@ -85,7 +91,6 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
         player.pose(run, chase)
         poseOthers(run, chase.yaw)
         posePickups(run)
-        scene.updateMatrixWorld()
         showShots(run)
         poseMarker(run)
         chase.place(run, dt)
