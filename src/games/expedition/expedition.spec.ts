@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { ask, befriend } from '../../../tests/support/friends.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
@@ -73,6 +74,47 @@ test('two rescued workers are not lost to a slip', async ({ town, memberPage }) 
   await page.keyboard.press('Escape')
   await expect(page.getByRole('button', { name: 'Vezer Uzidudave' })).toBeFocused()
   await expect(page.locator(section)).toBeHidden()
+})
+
+test('on an upright phone the farm lies down, a thumb walks, looks and fires, and Back pauses', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const page = await memberPage(ada)
+  await openExpedition(page)
+  await enter(page).tap()
+  await page.getByRole('button', { name: 'Enter the farm →' }).tap()
+  expect(await page.locator('.aha-canvas').evaluate(({ clientWidth }) => clientWidth)).toBe(844)
+
+  const line = await page.context().newCDPSession(page)
+  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
+    line.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+  // The game's up is the phone's right.
+  const stick = (await page.getByRole('group', { name: 'Movement joystick' }).boundingBox())!
+  const [x, y] = [stick.x + stick.width / 2, stick.y + stick.height / 2]
+  await finger('touchStart', x, y)
+  await finger('touchMove', x + 40, y)
+  await expect(page.getByText('Sidearm collected')).toBeVisible()
+  await finger('touchEnd')
+
+  const compass = page.getByLabel('Heading')
+  await expect(compass).toContainText('N')
+  await finger('touchStart', 200, 300)
+  for (let at = 300; at <= 700; at += 50) await finger('touchMove', 200, at)
+  await finger('touchEnd')
+  await expect(compass).toHaveText(/WEE/)
+  await expect(page.getByText('12 / 48')).toBeVisible()
+  await page.touchscreen.tap(200, 400)
+  await expect(page.getByText('11 / 48')).toBeVisible()
+
+  const paused = page.getByRole('heading', { name: 'Mission paused' })
+  await page.evaluate(() => window.tavroBack())
+  await expect(paused).toBeVisible()
+  await page.getByRole('button', { name: 'Continue' }).tap()
+  await expect(paused).toBeHidden()
+  await ask(town, bola, 'tav_call_start($1)', await befriend(town, ada, bola))
+  await expect(paused).toBeVisible()
 })
 
 test('without its ground a mission says so, and the next start tries again', async ({

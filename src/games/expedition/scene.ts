@@ -33,6 +33,7 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
   const renderer = new THREE.WebGLRenderer({ canvas, antialias: true, powerPreference: 'high-performance' })
   renderer.setPixelRatio(Math.min(devicePixelRatio || 1, low ? 1.25 : 1.75))
   renderer.shadowMap.enabled = true
+  renderer.shadowMap.autoUpdate = false
   renderer.toneMapping = THREE.ACESFilmicToneMapping
   renderer.toneMappingExposure = air.exposure
   // Asking for them would stop the page until every program is ready.
@@ -80,6 +81,7 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
     if (renderer.extensions.has('KHR_parallel_shader_compile'))
       await renderer.compileAsync(scene, chase.camera)
     let [width, tall] = [0, 0]
+    let shown = 0
 
     const view = {
       chase,
@@ -99,6 +101,8 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
         sun.target.position.set(run.x, run.y, run.z)
         drift(run)
         wind.value = still ? 0 : run.t
+        // On a cheap phone the shadows follow at half the pace.
+        renderer.shadowMap.needsUpdate = !low || shown++ % 2 === 0
         renderer.render(scene, chase.camera)
         chase.shown(run)
       },
