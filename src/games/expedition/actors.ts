@@ -41,18 +41,14 @@ export function addPlayer({ scene, people }: Stage, hero: Hero) {
 
 /** The guards with their bars of health, and the workers with a badge until they are free. */
 export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
-  const bar = new THREE.PlaneGeometry(0.6, 0.055)
-  const [red, amber] = ['#c84d43', '#f4ba58'].map((color) => new THREE.MeshBasicMaterial({ color }))
-  const guards = run.enemies.map(({ id, boss }) => {
+  const guards = run.enemies.map(({ id }) => {
     const figure = people.make('guard')
     figure.body.castShadow = !low
     holdWeapon(figure)
-    const health = new THREE.Mesh(bar, boss ? amber : red)
-    health.position.y = 2.05
-    figure.root.add(health)
     scene.add(figure.root)
-    return { id, figure, health }
+    return { id, figure }
   })
+  const showHealth = addHealthBars(scene, run.enemies)
   const badge = materials.matt('#75b997', { emissive: '#325c42', emissiveIntensity: 0.4 })
   const farmers = run.farmers.map(({ id }) => {
     const figure = people.make('farmer')
@@ -66,15 +62,13 @@ export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
 
   return (run: Run, yaw: number) => {
     const { t } = run
-    for (const { id, figure, health } of guards) {
+    for (const { id, figure } of guards) {
       const guard = run.enemies.find((one) => one.id === id)!
       place(figure.root, guard)
       const speed = guard.mode === 'attack' ? 1.2 : 0.6
       poseFigure(figure, { t, speed, shotAt: guard.shotAt, downFor: downFor(guard, t) })
-      health.visible = guard.hp > 0 && apart(guard, run) < 30
-      health.rotation.y = yaw - guard.yaw
-      health.scale.x = Math.max(0.001, guard.hp / guard.maxHP)
     }
+    showHealth(run, yaw)
     for (const { id, figure, mark } of farmers) {
       const farmer = run.farmers.find((one) => one.id === id)!
       place(figure.root, farmer)
@@ -82,6 +76,31 @@ export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
       poseFigure(figure, { t, speed, shotAt: -10, downFor: null }, farmer.rescued)
       mark.visible = !farmer.rescued
     }
+  }
+}
+
+/** Over each guard who is near, always turned to the player. The ringleader's is amber. */
+function addHealthBars(scene: THREE.Scene, guards: Guard[]) {
+  const bars = new THREE.InstancedMesh(
+    new THREE.PlaneGeometry(0.6, 0.055),
+    new THREE.MeshBasicMaterial(),
+    guards.length,
+  )
+  for (const [i, { boss }] of guards.entries())
+    bars.setColorAt(i, new THREE.Color(boss ? '#f4ba58' : '#c84d43'))
+  bars.frustumCulled = false
+  scene.add(bars)
+  const bar = new THREE.Object3D()
+  return (run: Run, yaw: number) => {
+    for (const [i, guard] of run.enemies.entries()) {
+      const isSeen = guard.hp > 0 && apart(guard, run) < 30
+      bar.position.set(guard.x, guard.y + 2.05, guard.z)
+      bar.rotation.y = yaw
+      bar.scale.set(guard.hp / guard.maxHP, 1, 1).multiplyScalar(isSeen ? 1 : 0)
+      bar.updateMatrix()
+      bars.setMatrixAt(i, bar.matrix)
+    }
+    bars.instanceMatrix.needsUpdate = true
   }
 }
 

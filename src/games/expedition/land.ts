@@ -18,11 +18,11 @@ export interface Site {
 }
 
 /** What stands still is joined in pieces of this length, so that what lies behind the player is left out. */
-const STRETCH = 30
+const STRETCH = 50
 
 /** All that stands on the farm and never moves, by stretches of the trail, and what of it stops the camera. */
 export async function buildLand(scene: THREE.Scene, site: Site, rest: () => Promise<unknown>) {
-  const stretches = Array.from({ length: 6 }, () => new THREE.Group())
+  const stretches = Array.from({ length: 3 }, () => new THREE.Group())
   scene.add(...stretches)
   const at = (z: number) => shapesIn(stretches[clamp(Math.floor(-z / STRETCH), 0, stretches.length - 1)]!)
   const { farm, materials, draw } = site
@@ -245,7 +245,7 @@ function addTrunk({ pillar }: Shapes, { x, y, z, scale: s }: Tree, { wood }: Mat
   pillar(0.1 * s, 0.29 * s, 6 * s, wood, [x, y + 3 * s, z], 10).rotation.z = 0.04
   for (const a of [0, 2.1, 4.2]) {
     const at: Triple = [x + 0.6 * Math.sin(a), y + 4.3 * s, z + 0.6 * Math.cos(a)]
-    pillar(0.045, 0.11, 2.7 * s, wood, at, 6).rotation.set(0.7 * Math.cos(a), 0, 0.7 * Math.sin(a))
+    pillar(0.045, 0.11, 2.7 * s, wood, at, 6).rotation.set(0.7 * Math.cos(a), 0, -0.7 * Math.sin(a))
   }
 }
 

@@ -60,7 +60,7 @@ export function makeMaterials(pictures: Pictures, low: boolean) {
     ),
     wood: matt('#655039'),
     ochre: matt('#a9804d'),
-    roof: matt('#4e554b', { metalness: 0.25, roughness: 0.7 }),
+    roof: matt('#4e554b', { metalness: low ? 0 : 0.25, roughness: 0.7 }),
     black: matt('#151d1b'),
     gold: matt('#ddbc77', {
       metalness: 0.45,
