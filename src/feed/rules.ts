@@ -1,5 +1,6 @@
 import { BOARD_LENGTH } from '../core/backend/limits'
 import type { Thread } from '../core/state'
+import { mentions } from '../lib/text'
 import { DAY } from '../lib/time'
 
 const ARCHIVED_AFTER = 30 * DAY
@@ -26,13 +27,12 @@ export interface Listing {
 
 /** The posts of the list in the order in which they are shown. */
 export function listedPosts(posts: Thread[], listing: Listing, now = Date.now()): Thread[] {
-  const { cat, sort, locked, likes } = listing
-  const query = listing.q.toLowerCase()
+  const { cat, sort, q, locked, likes } = listing
   const belongs = (post: Thread) =>
     archivedDailyUpdate(post, now) === (sort === 'archive') &&
     (cat === 'all' || post.category === cat) &&
     !(locked && post.category === 'discussion') &&
-    (!query || `${post.title} ${post.body}`.toLowerCase().includes(query))
+    (!q || mentions([post.title, post.body], q))
   const likesOf = (post: Thread) => (sort === 'top' && likes.get(post.id)) || 0
 
   return posts

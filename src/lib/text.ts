@@ -32,9 +32,8 @@ export const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, 
 /** The same with single spaces: how names and words are compared. */
 export const fold = (text: string) => plain(text).replace(/\s+/g, ' ').trim()
 
-/** Whether these texts hold what a member looks for, in capitals or not. */
-export const mentions = (texts: string[], search: string) =>
-  texts.join(' ').toLowerCase().includes(search.toLowerCase())
+/** Whether these texts hold what a member looks for, however it is typed: "aso oke" finds "Aṣọ òkè". */
+export const mentions = (texts: string[], search: string) => fold(texts.join(' ')).includes(fold(search))
 
 export const clip = (text: string, length: number) =>
   text.length > length ? `${text.slice(0, length).trimEnd()}…` : text

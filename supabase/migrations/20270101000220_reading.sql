@@ -418,8 +418,8 @@ end $$;
 create trigger tally_comment after insert or delete or update of status on public.replies
   for each row execute function app.tally_comment();
 
--- The posts of a list, in no order. A text is looked for as it is typed, accents and all: in the current ones one by one,
--- and in the town's whole past by the index, which knows nothing shorter than three letters.
+-- The posts of a list, in no order. A text is found whatever its marks, by the index, which also knows the authors' names
+-- and nothing shorter than three letters.
 create function app.listed(p_sort text, p_category text, p_text text) returns setof app.standings
 language sql stable as $$
   select s.* from app.standings s join public.threads t on t.id = s.post_id
@@ -428,12 +428,12 @@ language sql stable as $$
     and (p_category = 'all' or category = p_category)
     and (category <> 'discussion' or (select app.is_registered(auth.uid())))
     and (p_text = '' or (
-      (p_sort <> 'archive' or char_length(p_text) < 3 or id in (select app.posts_with(p_text)))
-      and position(lower(left(p_text, 200)) in lower(title || ' ' || body)) > 0
+      (char_length(app.sought(p_text)) < 3 or id in (select app.posts_with(p_text)))
+      and position(app.sought(p_text) in app.fold(title || ' ' || body)) > 0
     ))
     and (p_sort <> 'unanswered' or s.comments = 0)
 $$;
-grant execute on function app.listed to anon, authenticated;
+grant execute on function app.listed, app.sought, app.fold to anon, authenticated;
 
 -- The next thirty posts of a list, as cards. `next` is what to send for those that follow; null at the end.
 create function public.tav_posts(
@@ -464,11 +464,11 @@ end $$;
 grant execute on function public.tav_posts to anon, authenticated;
 
 
--- Members whose name and area hold a text, as it is typed: how many there are, and the first two hundred.
+-- Members whose name and area hold a text, whatever its marks: how many there are, and the first two hundred.
 create function public.tav_members(p_text text default '') returns jsonb
 language sql stable set search_path = public, pg_temp as $$
   with found as materialized (
-    select * from profiles where position(lower(left(p_text, 200)) in lower(display_name || ' ' || area)) > 0
+    select * from profiles where position(app.sought(p_text) in app.fold(display_name || ' ' || area)) > 0
   )
   select jsonb_build_object(
     'count', (select count(*) from found),

@@ -109,7 +109,7 @@ begin
       select m.*, p.display_name from home_abroad_members m join profiles p on p.id = member_id
       where enabled and (p_side = 'all' or side = p_side) and (not p_skills or teach <> '')
         and (p_before is null or joined_at < p_before)
-        and (p_text = '' or position(lower(left(p_text, 200)) in lower(
+        and (p_text = '' or position(app.sought(p_text) in app.fold(
           concat_ws(' ', display_name, introduction, teach, learn, country))) > 0)
       order by joined_at desc limit 60
     ) found

@@ -75,7 +75,7 @@ begin
   return query select id from heritage_entries
   where status = 'published' and app.fold(concat_ws(' ', title, body, source_name, credit)) like pattern;
 end $$;
-grant execute on function app.anywhere, app.sought to authenticated;
+grant execute on function app.anywhere to authenticated;
 grant execute on function public.tav_heritage_found to authenticated;
 
 create function app.count_heritage_version() returns trigger

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toThread } from '../../src/core/backend/rows.ts'
 import { type Listing, listedPosts } from '../../src/feed/rules.ts'
+import { mentions } from '../../src/lib/text.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
@@ -76,6 +77,37 @@ test('lists come page by page in the order that the page itself would give them'
       )
     }
   }
+})
+
+// The page compares words as the database does.
+test('a word is found without its marks, with them, and with the marks typed separately', async () => {
+  const [post] = await town.sql<{ id: string; title: string }>(
+    `insert into threads (author_id, title, body) values ($1, 'Aṣọ òkè', 'Ọmọ́wùmí sells àkàrà') returning *`,
+    [ada],
+  )
+  await town.sql(`update profiles set area = 'Òkè Àkàrà' where id = $1`, [ada])
+  const text = 'Aṣọ òkè Ọmọ́wùmí sells àkàrà'
+  for (const word of ['aso oke', 'aṣọ òkè', 'omowumi', 'Ọmọ́wùmí', 'akara', 'àkàrà', 'ọ']) {
+    for (const typed of [word, word.normalize('NFD'), word.toUpperCase()]) {
+      expect(mentions([text], typed), typed).toBe(true)
+      for (const who of [signedIn(ada), signedIn(bola)]) {
+        const { posts } = await ask(who, 'tav_posts($1, $2, $3)', 'latest', 'all', typed)
+        expect(
+          posts.map(({ id }) => id),
+          typed,
+        ).toContain(post!.id)
+      }
+    }
+  }
+  for (const typed of ['oke akara', 'òkè àkàrà', 'òkè àkàrà'.normalize('NFD')]) {
+    expect(await ask(signedIn(bola), 'tav_members($1)', typed)).toMatchObject({
+      count: 1,
+      people: [{ id: ada }],
+    })
+  }
+  expect((await ask(visitor, 'tav_posts($1, $2, $3)', 'latest', 'all', 'aso oke')).posts).toEqual([])
+  await town.sql('delete from threads where id = $1', [post!.id])
+  await town.sql(`update profiles set area = 'Ferun' where id = $1`, [ada])
 })
 
 test('the board brings the newest posts and reposts, with the people, counts and marks of their cards', async () => {

@@ -10,11 +10,10 @@ export const accountOptions = Object.entries(ACCOUNTS).map(([account, [name]]) =
 export function saveButton({ id, title }: Entry) {
   const isSaved = heritage.saved.has(id)
   return html`<button
-    class="btn small"
+    class="btn small ${isSaved ? 'pressed' : ''}"
     type="button"
     data-ht="save"
     data-id=${id}
-    aria-pressed=${isSaved}
     aria-label="${isSaved ? 'Unsave' : 'Save'} ${title}"
   >
     ${isSaved ? '★ Saved' : '☆ Save'}

@@ -1,4 +1,4 @@
-import { plain } from '../../lib/text'
+import { fold } from '../../lib/text'
 import { sourceOf } from '../source'
 import type { Reading } from './readings'
 
@@ -100,7 +100,7 @@ export interface Findable {
 /** Long texts are made comparable once, not at every key. */
 export const findable = (entry: Entry): Findable => ({
   entry,
-  words: plain([entry.title, entry.body, entry.source_name, entry.credit].join(' ')),
+  words: fold([entry.title, entry.body, entry.source_name, entry.credit].join(' ')),
 })
 
 /** `found` are those whose whole texts hold what is looked for, as the database knows. */
@@ -110,7 +110,7 @@ export function matching(
   saved: ReadonlySet<string>,
   found: ReadonlySet<string> = NONE,
 ): Entry[] {
-  const search = plain(wanted.search)
+  const search = fold(wanted.search)
   return archive
     .filter(
       ({ entry, words }) =>

@@ -40,13 +40,14 @@ const NAME_RE = /^\p{L}[\p{L}\p{M}'’ .-]{1,39}$/u
 
 export const titleCase = (name: string) =>
   name
+    .normalize()
     .trim()
     .replace(/\s+/g, ' ')
     .replace(/(^|[ -])\p{L}/gu, (start) => start.toUpperCase())
 
-/** What everybody sees: "Ada O." */
+/** What everybody sees: "Ada O." Some keyboards type a letter and its marks one by one: they are one initial. */
 export const publicName = (first: string, surname: string) =>
-  `${titleCase(first)} ${[...surname.trim()][0]?.toUpperCase() ?? ''}.`
+  `${titleCase(first)} ${[...titleCase(surname)][0] ?? ''}.`
 
 export const ageGroupOf = (age: number) =>
   age < 18 ? 'Under 18' : age <= 24 ? '18–24' : age <= 30 ? '25–30' : age <= 35 ? '31–35' : 'Over 35'

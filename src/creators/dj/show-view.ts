@@ -89,7 +89,7 @@ function deskView(desk: Desk, own: Visit) {
     </div>
     <div class="sound-buttons">
       <button class="btn" type="button" data-dj="test">Test broadcast sound</button>
-      <button class="btn" type="button" data-dj="mic" aria-pressed=${desk.isMicrophoneOn}>
+      <button class="btn ${desk.isMicrophoneOn ? 'pressed' : ''}" type="button" data-dj="mic">
         Turn microphone ${desk.isMicrophoneOn ? 'off' : 'on'}
       </button>
       <button class="btn" type="button" data-dj="monitor" aria-pressed=${desk.hearsMusic}>
@@ -124,7 +124,7 @@ function deskView(desk: Desk, own: Visit) {
       />
     </label>
     <div class="stack">
-      <button class="btn" type="button" data-dj="record" aria-pressed=${Boolean(own.recording)}>
+      <button class="btn ${own.recording ? 'pressed' : ''}" type="button" data-dj="record">
         ${own.recording ? '■ Stop & save recording' : '◉ Record show'}
       </button>
       <small>

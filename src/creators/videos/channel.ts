@@ -4,7 +4,7 @@ import { renderPlace } from '../../core/page/frame'
 import { isMine } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { face } from '../../core/people/who'
-import { fold } from '../../lib/text'
+import { mentions } from '../../lib/text'
 import { readChannel } from './data'
 import { cards, loadFeed } from './library'
 import { type Channel, emptyList, here, hold, known, readInto, videosOf } from './record'
@@ -32,7 +32,7 @@ export function hubView() {
     seen.set(video.creator_id, video)
   }
   const creators = [...seen.values()]
-  const shown = creators.filter(({ creator_name }) => fold(creator_name).includes(fold(sought)))
+  const shown = creators.filter(({ creator_name }) => mentions([creator_name], sought))
   return html`<div class="view-head">
       <p class="kicker">MADE BY OUR PEOPLE</p>
       <h1>Arkelo Creators</h1>

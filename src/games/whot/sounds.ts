@@ -85,7 +85,6 @@ export const soundBtn = () => {
       class="icon-btn"
       type="button"
       data-wa="sound"
-      aria-pressed=${on}
       aria-label=${on ? 'Sound on: tap to mute' : 'Sound off: tap to turn on'}
     >
       <span class="glyph">${on ? '🔊' : '🔇'}</span>

@@ -1,6 +1,7 @@
 import type { Database } from '../../core/backend/database.types'
 import { isVideoId, youtubeId } from '../../lib/media'
 import { naira } from '../../lib/money'
+import { mentions } from '../../lib/text'
 import { fmtDate, HOUR, ms } from '../../lib/time'
 import type { Standing } from './standing'
 
@@ -54,11 +55,7 @@ export const about = ({ subject, level }: Class, teacher: string) =>
   [subject || 'General', level, teacher].filter(Boolean).join(' · ')
 
 export const isFound = ({ title, subject, level, description }: Class, teacher: string, search: string) =>
-  [title, subject, level, description, teacher]
-    .map((text) => text ?? '')
-    .join(' ')
-    .toLocaleLowerCase()
-    .includes(search.trim().toLocaleLowerCase())
+  mentions([title, subject ?? '', level ?? '', description ?? '', teacher], search)
 
 // ---- A class
 

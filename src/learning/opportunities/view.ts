@@ -242,10 +242,9 @@ function card(one: Opportunity, status: Status, isSaved: boolean) {
     <div class="row-of">
       ${outside(one.url, one.actionLabel ?? WAYS[status] ?? 'Check official details', 'btn small')}
       <button
-        class="btn small"
+        class="btn small ${isSaved ? 'pressed' : ''}"
         type="button"
         data-resource-save=${id}
-        aria-pressed=${isSaved}
         aria-label=${`${isSaved ? 'Unsave' : 'Save'} ${name}`}
       >
         ${isSaved ? '✓ Saved' : 'Save'}

@@ -53,7 +53,7 @@ const draw = ({
   sign,
   label,
   name,
-  pressed,
+  isOpen,
   disabled,
   look,
   count,
@@ -61,7 +61,7 @@ const draw = ({
   type="button"
   class="lr-tool ${look ?? ''}"
   ${attributes({ [attribute]: value })}
-  aria-pressed=${pressed ?? nothing}
+  aria-expanded=${isOpen ?? nothing}
   ?disabled=${disabled}
 >${icon(sign)}<span aria-hidden=${name ? 'true' : nothing}>${label}</span>${
   name ? html`<span class="sr">${name}</span>` : nothing

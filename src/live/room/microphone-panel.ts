@@ -72,17 +72,16 @@ export function microphonePanel(session: LiveSession) {
     <p role="status" class=${rights.checked && !rights.canSpeak ? 'lr-refused' : ''}>${stands()}</p>
     <div class="row-of">
       <button
-        class=${hasMic ? 'btn' : 'btn primary'}
+        class=${hasMic ? 'btn pressed' : 'btn primary'}
         type="button"
         data-live-audio="mic"
-        aria-pressed=${hasMic}
         ?disabled=${isTurning() || !mayTurn}
       >
         ${isTurning() ? 'Please wait…' : hasMic ? '🎤 Turn microphone off' : isHost() && !own('microphone') ? 'Set up camera & microphone' : '🎤 Turn microphone on'}
       </button>
       ${
         isIn()
-          ? html`<button class="btn" type="button" data-live-camera="toggle" aria-pressed=${hasCamera} ?disabled=${!mayTurn}>
+          ? html`<button class="btn ${hasCamera ? 'pressed' : ''}" type="button" data-live-camera="toggle" ?disabled=${!mayTurn}>
               ${hasCamera ? 'Camera on · turn off' : 'Camera off · turn on'}
             </button>`
           : nothing

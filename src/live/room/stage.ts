@@ -84,7 +84,7 @@ function forHost({ status }: LiveSession) {
 const preview = () => html`<div class="lr-preview">
   <span>Preview: only you can see this</span>
   ${own('camera') ? html`<button class="btn small" type="button" data-lr="flip">Flip camera</button>` : nothing}
-  <button class="btn small" type="button" data-live-audio="mic" aria-pressed=${isOn('microphone')}>
+  <button class="btn small ${isOn('microphone') ? 'pressed' : ''}" type="button" data-live-audio="mic">
     🎤 ${isOn('microphone') ? 'Microphone on · turn off' : 'Microphone off · turn on'}
   </button>
   <button class="btn small" type="button" data-live-camera="toggle" ?disabled=${isCameraBusy()}>

@@ -32,9 +32,10 @@ export interface Tool {
   does: [attribute: string, value: string]
   sign: string
   label: string
-  /** What it says to screen readers, where the label says too little. */
+  /** What it says to screen readers, where the label says too little: also how it stands, or what a tap will do. */
   name?: string
-  pressed?: boolean
+  /** Of a tool that opens something. */
+  isOpen?: boolean
   disabled?: boolean
   /** Something runs; something is off; or it ends something. */
   look?: 'on' | 'off' | 'red'
@@ -66,7 +67,7 @@ export function toolsFor(session: LiveSession): Tool[] {
     chat(),
     leads && INVITE,
     fullScreen(),
-    { does: ['data-lr', 'menu'], sign: 'more', label: 'More', name: 'More options', pressed: panels.menu },
+    { does: ['data-lr', 'menu'], sign: 'more', label: 'More', name: 'More options', isOpen: panels.menu },
     mayEnd && end(isCohost),
     !leads && leave(mayEnd),
   ]
@@ -82,7 +83,6 @@ function sound(isRare: boolean): Tool {
     sign: isQuiet ? SOUND_OFF : SPEAKER,
     label: 'Sound',
     name: isQuiet ? 'Turn sound on' : 'Mute sound',
-    pressed: !isQuiet,
     look: isQuiet ? 'off' : undefined,
     isRare,
   }
@@ -93,8 +93,8 @@ const microphone = (): Tool => ({
   label: 'Mic',
   disabled: isTurning(),
   ...(isOn('microphone')
-    ? { sign: 'mic', name: 'Microphone on, tap to mute', pressed: true, look: 'on' }
-    : { sign: MIC_OFF, name: 'Microphone off, tap to speak', pressed: false, look: 'off' }),
+    ? { sign: 'mic', name: 'Microphone on, tap to mute', look: 'on' }
+    : { sign: MIC_OFF, name: 'Microphone off, tap to speak', look: 'off' }),
 })
 
 const camera = (): Tool => ({
@@ -102,8 +102,8 @@ const camera = (): Tool => ({
   label: 'Camera',
   disabled: isCameraBusy(),
   ...(isOn('camera')
-    ? { sign: 'video', name: 'Camera on, tap to turn off', pressed: true, look: 'on' }
-    : { sign: CAMERA_OFF, name: 'Camera off, tap to turn on', pressed: false, look: 'off' }),
+    ? { sign: 'video', name: 'Camera on, tap to turn off', look: 'on' }
+    : { sign: CAMERA_OFF, name: 'Camera off, tap to turn on', look: 'off' }),
 })
 
 const flip = (): Tool => ({
@@ -122,7 +122,6 @@ function hand(isRare: boolean): Tool {
     sign: HAND,
     label: isUp ? 'Lower' : 'Hand',
     name: isUp ? 'Lower your hand' : 'Raise your hand to ask a question',
-    pressed: isUp,
     disabled: isHandBusy(),
     look: isUp ? 'on' : undefined,
     isRare,
@@ -138,7 +137,6 @@ function screen(isShared: boolean): Tool {
     sign: isShared ? STOP : SCREEN,
     label: isStarting ? 'Starting…' : isShared ? 'Stop share' : 'Share',
     name: isShared ? 'Stop sharing your screen' : 'Share your entire screen, a window or tab',
-    pressed: isShared,
     disabled: isStarting,
     look: isShared ? 'on' : undefined,
     isRare: true,
@@ -166,8 +164,8 @@ const recording = (): Tool => ({
   does: ['data-action', 'lk-rec'],
   disabled: isRecordingBusy(),
   ...(isRecording()
-    ? { sign: STOP, label: 'Stop', name: 'Stop recording', pressed: true, look: 'red' }
-    : { sign: RECORD, label: 'Record', name: 'Start recording', pressed: false }),
+    ? { sign: STOP, label: 'Stop', name: 'Stop recording', look: 'red' }
+    : { sign: RECORD, label: 'Record', name: 'Start recording' }),
   isRare: true,
 })
 

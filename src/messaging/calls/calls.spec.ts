@@ -51,7 +51,7 @@ const devicesOn = (page: Page) =>
   )
 const expectAllOff = (page: Page) => expect.poll(() => devicesOn(page)).toEqual([])
 
-const screen = (page: Page) => page.getByRole('dialog', { name: 'Private video call' })
+const screen = (page: Page) => page.getByRole('dialog', { name: /^Private (voice|video) call$/ })
 const card = (page: Page) => page.getByRole('alertdialog')
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 

@@ -146,11 +146,10 @@ function draw(): void {
       </ul>
       <div>
         <button
-          class="call-round"
+          class="call-round ${isOn ? '' : 'off'}"
           type="button"
           data-rv="mic"
           aria-label=${isOn ? 'Mute' : 'Unmute'}
-          aria-pressed=${isOn}
           ?disabled=${busy}
         >
           ${icon(isOn ? 'mic' : MIC_OFF)}

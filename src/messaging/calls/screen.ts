@@ -18,6 +18,8 @@ export function drawScreen(): void {
   const own = now.call
   if (!own) return
   screen ??= open()
+  // Whoever turns on a camera makes it one with pictures.
+  screen.ariaLabel = own.audioOnly ? 'Private voice call' : 'Private video call'
   render(content(own), screen)
 }
 
@@ -35,7 +37,6 @@ export function closeScreen(): void {
 function open(): HTMLDialogElement {
   const dialog = document.createElement('dialog')
   dialog.className = 'call-screen on-sky'
-  dialog.setAttribute('aria-label', 'Private video call')
   dialog.addEventListener('cancel', (event) => {
     event.preventDefault()
     dialog.querySelector<HTMLElement>('[data-call-action="end"]')?.click()
@@ -117,26 +118,20 @@ function buttons({ audioOnly, busy, tracks }: Call) {
     tracks.some(({ source, muted, ended }) => source === wanted && !muted && !ended)
   const [microphone, camera] = [isOn('microphone'), isOn('camera')]
   return html`
-    ${round('mic', microphone ? 'Mute microphone' : 'Unmute microphone', microphone ? 'mic' : MIC_OFF, busy, microphone)}
-    ${round('camera', camera ? 'Turn camera off' : 'Turn camera on', camera ? 'video' : CAMERA_OFF, busy, camera)}
+    ${round('mic', microphone ? 'Mute microphone' : 'Unmute microphone', microphone ? 'mic' : MIC_OFF, busy, microphone ? '' : 'off')}
+    ${round('camera', camera ? 'Turn camera off' : 'Turn camera on', camera ? 'video' : CAMERA_OFF, busy, camera ? '' : 'off')}
     ${audioOnly ? nothing : round('flip', 'Switch camera', FLIP, busy)}
     ${round('sound', 'Speaker on', SPEAKER, busy)}
-    ${round('end', 'End call', HANG_UP)}
+    ${round('end', 'End call', HANG_UP, false, 'stop')}
   `
 }
 
-const round = (
-  action: string,
-  label: string,
-  sign: string,
-  disabled = false,
-  pressed?: boolean,
-) => html`<button
-  class="call-round ${action === 'end' ? 'stop' : ''}"
+/** The label says what a tap will do, so nothing here is "pressed" as well. */
+const round = (action: string, label: string, sign: string, disabled = false, look = '') => html`<button
+  class="call-round ${look}"
   type="button"
   data-call-action=${action}
   aria-label=${label}
-  aria-pressed=${pressed ?? nothing}
   ?disabled=${disabled}
 >
   ${icon(sign)}

@@ -1,4 +1,4 @@
-import { count, figure } from '../../lib/text'
+import { count, figure, fold } from '../../lib/text'
 
 export type Kind = 'members' | 'posts' | 'comments' | 'chat' | 'likes' | 'live' | 'reports' | 'mods'
 
@@ -181,7 +181,7 @@ export function linesOf(activity: Activity, categoryName: (id: string) => string
 
   return activity.events.map((happening) => {
     const [sign, ...pieces] = describe[happening.kind](happening)
-    return { happening, sign, pieces, text: pieces.map(plainText).join('').toLowerCase() }
+    return { happening, sign, pieces, text: fold(pieces.map(plainText).join('')) }
   })
 }
 
@@ -201,7 +201,7 @@ function plainText(piece: Piece): string {
 
 export function found(lines: Line[], filter: string, query: string): Line[] {
   const kinds = FILTERS.find(([name]) => name === filter)![2]
-  const wanted = query.trim().toLowerCase()
+  const wanted = fold(query)
   return lines.filter(({ happening, text }) => kinds.includes(happening.kind) && text.includes(wanted))
 }
 
