@@ -9,6 +9,7 @@ import { canModerate, isRegistered } from '../core/people/rights'
 import { readAgain } from '../core/posts/forum'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
+import { during } from '../ui/during'
 import { toast } from '../ui/toast'
 import { toggleLike } from './like'
 import { openPostShare } from './share'
@@ -42,7 +43,8 @@ export async function togglePin(
 ): Promise<void> {
   const post = state.threads.find((one) => one.id === id)
   if (!post || !state.isOwner) return
-  const result = await resting(button, () =>
+  const result = await during(
+    button,
     state.sb!.from('threads').update({ pinned: !post.pinned }).eq('id', id).select('id'),
   )
   if (!rowsChanged(result)) return toast('Could not change the pin.')
@@ -100,20 +102,7 @@ async function deleteRow(
   files: string[],
   button: HTMLElement,
 ): Promise<boolean> {
-  const deleted = rowsChanged(
-    await resting(button, () => state.sb!.from(table).delete().eq('id', id).select('id')),
-  )
+  const deleted = rowsChanged(await during(button, state.sb!.from(table).delete().eq('id', id).select('id')))
   if (deleted) dropPhotos(files)
   return deleted
-}
-
-/** A button rests while its request runs, so that a second tap cannot send it twice. */
-async function resting<Answer>(button: HTMLElement, work: () => PromiseLike<Answer>): Promise<Answer> {
-  const control = button as HTMLButtonElement
-  control.disabled = true
-  try {
-    return await work()
-  } finally {
-    control.disabled = false
-  }
 }

@@ -73,6 +73,13 @@ export function nearDay(time: number, now = Date.now()): 'Today' | 'Yesterday' |
   if (new Date(time).toDateString() === day.toDateString()) return 'Yesterday'
 }
 
+/** "Today", "Yesterday", then "Sat, 12 Dec", on the device's own calendar. */
+export function dayName(time: number, now = Date.now()): string {
+  const thisYear = new Date(time).getFullYear() === new Date(now).getFullYear()
+  const date = { hour: undefined, minute: undefined, year: thisYear ? undefined : 'numeric' } as const
+  return nearDay(time, now) ?? fmtHere(time, date)
+}
+
 /** The calendar day that comes so many days after another; a day may have 23 or 25 hours. */
 export function daysAfter(day: string, days: number): string {
   const date = new Date(`${day}T12:00:00Z`)

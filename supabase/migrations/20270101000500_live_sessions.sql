@@ -613,7 +613,8 @@ begin
   state := jsonb_build_object(
     'status', case
       when mine = 'denied' then 'denied' when session.status = 'cancelled' then 'ended' else session.status end,
-    'waiting', mine = 'waiting');
+    'waiting', mine = 'waiting',
+    'startsAt', case when session.status = 'scheduled' then session.starts_at end);
   if mine in ('waiting', 'denied') then
     return state;
   end if;

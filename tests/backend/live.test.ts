@@ -183,7 +183,11 @@ test('a yes is good for one session, and the link lets its guest in once the hos
     session_id: made,
     waiting: true,
   })
-  expect(await answer(guest, 'tav_meeting_state($1)', made)).toEqual({ status: 'scheduled', waiting: true })
+  expect(await answer(guest, 'tav_meeting_state($1)', made)).toEqual({
+    status: 'scheduled',
+    waiting: true,
+    startsAt: expect.any(String),
+  })
   await answer(host, `tav_meeting_control($1, 'admit', $2)`, made, guest.claims.sub)
   expect(await town.as(guest, 'select title from live_sessions')).toEqual([{ title: 'Cocoa and yam' }])
 

@@ -41,7 +41,7 @@ const card = () =>
       <span class="kicker">${wasOn ? 'HAPPENING NOW' : 'COMING UP IN ARKELO'}</span><b>${next.title}</b>
       <small>${dayOf(next.startsAt)}${next.place ? ` · ${next.place}` : ''}</small>
       <span class="go">See the calendar →</span>
-      <span class="end">${clock(next)}</span>
+      <span class="end" aria-hidden="true">${clock(next)}</span>
     </button>
   </div>`
 

@@ -35,6 +35,9 @@ export const placeNow = (): Located =>
   places.find((place) => place.view === state.view && (!place.cat || place.cat === state.cat)) ??
   placeNamed('home')!
 
+/** What the menus call it; posts and classes have names of their own. */
+export const titleOf = ({ tool, menu, search }: Partial<Located>) => tool?.[1] ?? menu?.[1] ?? search?.[1]
+
 /** The address that belongs to what is shown, given the one that stands there now. */
 export function addressNow(current: string): string {
   const { item, address = '', also } = placeNow()

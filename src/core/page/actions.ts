@@ -2,6 +2,7 @@ import { type Located, placeNow, places } from '../features/places'
 import { addTaps } from '../features/taps'
 import { isOne } from '../people/rights'
 import { state } from '../state'
+import { toHeading } from './arrival'
 import { go, render } from './frame'
 import { preview } from './menu'
 import { openMfa, openRegister, openSignIn } from './panels'
@@ -48,6 +49,7 @@ export function backToList(): void {
 /** What every visitor and member can do from the first moment on. */
 addTaps({
   home: openHome,
+  'skip-menu': toHeading,
   back: backToList,
   'data-open': openPost,
   'data-cat': (cat) => {

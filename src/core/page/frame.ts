@@ -10,6 +10,7 @@ import { uid } from '../people/people'
 import { isOne } from '../people/rights'
 import { state } from '../state'
 import { drawAdverts } from './adverts'
+import { arriveAt } from './arrival'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
 import { advice, findReason, remedy } from './not-loaded'
@@ -50,6 +51,7 @@ export function renderPlace(): void {
     const section = sectionOf(place)
     drawn.draw![place.name]!(section)
     showChosenTabs(section)
+    arriveAt(place, section)
   }
   if (show('soonView', withoutBackend || !drawn))
     draw('soonView', withoutBackend ? siteSetUp : missing(place))

@@ -3,6 +3,7 @@ import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { insert } from './insert'
+import { tabThrough } from './keys'
 
 const GROUPS = {
   Smileys:
@@ -108,6 +109,7 @@ export function listenForChatEmoji(): void {
       TavroChatEmoji.close()
   })
   document.addEventListener('keydown', (event) => {
+    if (isOpen()) tabThrough(event, toggle()!, panel()!, leave)
     if (event.key !== 'Escape' || !isOpen()) return
     event.preventDefault()
     leave()

@@ -5,6 +5,7 @@ import { byId } from '../../ui/draw'
 import { icon } from '../../ui/icon'
 import './emoji.css'
 import { insert } from './insert'
+import { tabThrough } from './keys'
 
 const GROUPS = {
   Smileys: '😀 😃 😄 😁 😂 🤣 😊 😇 🙂 😉 😍 🥰 😘 😋 😎 🤩 🥳 😏 🤔 🤗 🤭 😮 😢 😭 😡 😴 🤯 🥺 🙄 😬',
@@ -33,6 +34,7 @@ export function listenForEmoji(): void {
     if (box && !panel?.contains(tapped) && !toggle?.contains(tapped) && tapped.isConnected) close()
   })
   document.addEventListener('keydown', (event) => {
+    if (box) tabThrough(event, toggle!, panel!, leave)
     if (event.key !== 'Escape' || !box) return
     event.preventDefault()
     leave()

@@ -5,6 +5,7 @@ import { profileComplete } from '../../core/people/rights'
 import { state, type Thread } from '../../core/state'
 import { isVideo } from '../../lib/media'
 import { type Dialog, openDialog } from '../../ui/dialog'
+import { during } from '../../ui/during'
 import { saveFile } from '../../ui/save-file'
 import { copyText, shareSheet } from '../../ui/share'
 import { isVisible } from '../rules'
@@ -84,15 +85,13 @@ function saveText(): void {
 async function saveMedium(index: number, control: HTMLButtonElement): Promise<void> {
   const path = post.images[index]!
   const name = `tavro-${post.id}-${index + 1}.${path.split('.').pop()}`
-  control.disabled = true
   say('Preparing your download…')
   try {
-    const answer = await fetch(photoUrl(path), { credentials: 'omit' })
+    const answer = await during(control, fetch(photoUrl(path), { credentials: 'omit' }))
     if (!answer.ok) throw new Error('File unavailable')
     saveFile(await answer.blob(), name)
     say('Download started. Check your browser’s downloads.')
   } catch (error) {
     say((error as Error).message === 'File unavailable' ? 'File unavailable' : 'Download failed. Try again.')
   }
-  control.disabled = false
 }

@@ -3,6 +3,7 @@ import { addTaps } from '../../core/features/taps'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
+import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { afterDrawing } from '../draw-posts'
@@ -40,13 +41,12 @@ const SAID: Record<string, string | undefined> = {
   approve: 'Follow request approved',
 }
 
-async function follow(target: string, action: string, button?: HTMLButtonElement): Promise<void> {
+async function follow(target: string, action: string): Promise<void> {
   if (!state.session || (action === 'request' && !profileComplete())) {
     window.TavroCommunity.signIn()
     return
   }
   const member = uid()
-  if (button) button.disabled = true
   const { error } = await state.sb!.rpc('tav_follow_action', { p_target: target, p_action: action })
   if (error) toast(explain(error, 'Could not update this follow.'))
   else if (member === uid()) {
@@ -54,23 +54,20 @@ async function follow(target: string, action: string, button?: HTMLButtonElement
     dispatchEvent(new Event('tavro-follow-changed'))
     toast(SAID[action] ?? 'Follow updated')
   }
-  if (button) button.disabled = false
 }
 
-async function repost(postId: string, button: HTMLButtonElement): Promise<void> {
+async function repost(postId: string): Promise<void> {
   if (!profileComplete()) {
     window.TavroCommunity.signIn()
     return
   }
   const undo = state.myReposts.has(postId)
-  button.disabled = true
   const { error } = await state.sb!.rpc('tav_repost', { p_post: postId, p_undo: undo })
   if (error) toast(explain(error))
   else {
     await window.TavroCommunity.refreshSocial()
     toast(undo ? 'Repost removed' : 'Reposted to Home with original credit')
   }
-  button.disabled = false
 }
 
 function mute(on: boolean): void {
@@ -79,8 +76,8 @@ function mute(on: boolean): void {
 }
 
 addTaps({
-  'data-social-follow': (id, button) => follow(id, button.dataset.followAction!, button as HTMLButtonElement),
-  'data-social-repost': (id, button) => repost(id, button as HTMLButtonElement),
+  'data-social-follow': (id, button) => during(button, follow(id, button.dataset.followAction!)),
+  'data-social-repost': (id, button) => during(button, repost(id)),
   'data-social-download': (id) => openSheet(id, 'download'),
   'data-social-status': (id) => openSheet(id, 'status'),
   'data-social-mute': () => mute(true),

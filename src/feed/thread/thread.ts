@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { CAT } from '../../core/backend/vocabulary'
 import { added } from '../../core/features/features'
+import { titleOf } from '../../core/features/places'
 import { placeBehind } from '../../core/page/actions'
 import { isMine, likeCount, profileOf } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
@@ -46,10 +47,9 @@ function readOnFromTitle(): void {
 }
 
 function back() {
-  const { tool, menu, search } = placeBehind() ?? {}
   return html`<div class="view-head">
     <button class="btn plain back" type="button" data-action="back"
-      >← ${tool?.[1] ?? menu?.[1] ?? search?.[1] ?? 'All posts'}</button
+      >← ${titleOf(placeBehind() ?? {}) ?? 'All posts'}</button
     >
   </div>`
 }

@@ -6,6 +6,7 @@ import { whenTold } from '../../core/news/told'
 import { go, renderPlace } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { count } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
@@ -67,7 +68,9 @@ export async function refreshPeople(): Promise<void> {
     // A broken line says nothing about the meeting.
     if (error && wasUnreached(error)) throw new Failure(NO_LINE)
     // Somebody who may not know of the session is refused.
+    const before = waitingNow().length
     meeting.state = error ? null : (data as unknown as MeetingState)
+    if (waitingNow().length > before) tellOfGuests()
   })
   dialog?.draw(body())
   renderPlace()
@@ -76,12 +79,19 @@ whenTold('meeting', refreshPeople, 4 * SECOND)
 
 const waitingNow = () => (Array.isArray(meeting.state?.waiting) ? meeting.state.waiting : [])
 
+/** A number beside a button is neither heard nor seen by whoever teaches. */
+const tellOfGuests = () =>
+  toast(`${count(waitingNow().length, 'guest')} waiting to come in`, 8 * SECOND, {
+    label: 'People',
+    act: openPeople,
+  })
+
 /** On the session's page, for those who may admit guests. */
 export function peopleButton() {
   if (!meeting.state?.canManage) return nothing
-  const count = waitingNow().length
+  const guests = waitingNow().length
   return html`<button class="btn small" type="button" data-tavm="people">
-    People${count ? html` <span class="count">${count}</span><span class="sr">waiting</span>` : nothing}
+    People${guests ? html` <span class="count">${guests}</span><span class="sr">waiting</span>` : nothing}
   </button>`
 }
 

@@ -1,8 +1,8 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { whenTold } from '../../core/news/told'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { SECOND } from '../../lib/time'
+import { fmtHere, ms, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { latestAnswer } from '../../ui/latest'
 import { keep, recall } from '../../ui/storage'
@@ -37,7 +37,8 @@ export function endWaiting(): void {
 
 const WAITING = 'Waiting for the host to admit you. Your camera and microphone are off.'
 
-const body = (status: string) => html`
+const body = (status: string, startsAt = 0) => html`
+  ${startsAt > Date.now() ? html`<p><b>Starts ${fmtHere(startsAt)}</b></p>` : nothing}
   <p role="status">${status}</p>
   <button class="btn wide" type="button" data-tavm="cancel-wait" @click=${leave}>Leave waiting room</button>`
 
@@ -54,13 +55,13 @@ async function check(): Promise<void> {
   const id = session
   if (!id) return
   try {
-    const answer = ask<{ status: string; waiting: boolean }>(
+    const answer = ask<{ status: string; waiting: boolean; startsAt: string | null }>(
       state.sb!.rpc('tav_meeting_state', { p_session: id }),
     )
-    await newest(answer, ({ status, waiting }) => {
+    await newest(answer, ({ status, waiting, startsAt }) => {
       if (status === 'ended') end('This meeting has ended.')
       else if (status === 'denied') end('The host declined your entry.')
-      else if (waiting) dialog?.draw(body(WAITING))
+      else if (waiting) dialog?.draw(body(WAITING, ms(startsAt)))
       else {
         endWaiting()
         void enterSession(id)

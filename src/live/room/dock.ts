@@ -65,7 +65,7 @@ const draw = ({
   ?disabled=${disabled}
 >${icon(sign)}<span aria-hidden=${name ? 'true' : nothing}>${label}</span>${
   name ? html`<span class="sr">${name}</span>` : nothing
-}${count ? html`<span class="count">${count}</span>` : nothing}</button>`
+}${count ? html`<span class="count">${count}<span class="sr"> waiting</span></span>` : nothing}</button>`
 
 // ---- Around the bar
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { nameOf } from '../../core/people/people'
+import { fmtHere } from '../../lib/time'
 import { hostPanel, isReady } from '../invitation'
 import type { LiveSession } from '../rules'
 import { handsPanel, myHand } from './hands'
@@ -50,7 +51,7 @@ export function hallArea(session: LiveSession) {
   `
 }
 
-function heading({ status, title, hostId, recording }: LiveSession) {
+function heading({ status, title, hostId, recording, startsAt }: LiveSession) {
   const others = people().filter(({ id }) => id !== hostId)
   const speakers = people()
     .filter(({ speaking }) => speaking)
@@ -58,6 +59,7 @@ function heading({ status, title, hostId, recording }: LiveSession) {
   return html`<div class="lr-heading">
     <p class="kicker">${status === 'live' ? '● LIVE COMMUNITY HALL' : 'READY TO GO LIVE'}</p>
     <h2>${title}</h2>
+    ${status === 'scheduled' ? html`<p>Starts ${fmtHere(startsAt)}</p>` : nothing}
     <p>Host: <b>${nameOf(hostId)}</b>${isIn() ? ` · ${others.length} listening` : nothing}</p>
     <p class="soft">
       ${

@@ -75,13 +75,15 @@ function show(): void {
   )
 }
 
-const title = document.title
+let title = ''
 let flashing: ReturnType<typeof setInterval> | undefined
 /** A page in the background says so in its tab. */
 function flashTitle(): void {
   clearInterval(flashing)
-  document.title = title
+  if (title) document.title = title
+  title = ''
   if (!waiting || !document.hidden) return
+  title = document.title
   flashing = setInterval(() => {
     document.title = document.title === title ? `✋ ${hands()} up` : title
   }, SECOND)

@@ -3,7 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
 import { fold, megabytes } from '../../lib/text'
-import { fmtDate, ms } from '../../lib/time'
+import { dayName, fmtDate, ms } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { isAtEnd, toEnd } from '../../ui/scroll'
 import { composer } from './composer-view'
@@ -121,7 +121,7 @@ function messages(talk: Talk) {
     return repeat(
       shown,
       ({ id }) => id,
-      (one) => message(talk, one),
+      (one, at) => html`${newDay(one, shown[at - 1])}${message(talk, one)}`,
     )
   // Above an open request stands what happens next.
   if (thread.status !== 'joined') return nothing
@@ -132,6 +132,12 @@ function messages(talk: Talk) {
         ? 'No starred messages here.'
         : 'No messages yet. Say hello!'
   }</p>`
+}
+
+/** Beside the messages stands the clock alone. */
+function newDay(one: Message, before?: Message) {
+  const day = dayName(ms(one.created_at))
+  return before && dayName(ms(before.created_at)) === day ? nothing : html`<p class="tc-day">${day}</p>`
 }
 
 function isShown({ box, search }: Talk) {

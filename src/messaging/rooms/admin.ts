@@ -4,7 +4,7 @@ import { explain } from '../../core/backend/call'
 import { COLOUR_NAMES, GROUP_COLOURS } from '../../core/backend/vocabulary'
 import { render } from '../../core/page/frame'
 import { isSiteAdminMe } from '../../core/people/rights'
-import { during } from '../../ui/during'
+import { during, isResting } from '../../ui/during'
 import { toast } from '../../ui/toast'
 import { cards } from './card'
 import { addRoom, retire } from './data'
@@ -61,7 +61,7 @@ async function addGroup(event: SubmitEvent): Promise<void> {
   const typed = form.elements.namedItem('group-name') as HTMLInputElement
   const add = form.querySelector('button')!
   const name = typed.value.replace(/\s+/g, ' ').trim()
-  if (!isSiteAdminMe() || add.disabled) return
+  if (!isSiteAdminMe() || isResting(add)) return
   if (name.length < 2) {
     toast('Type the community or location name.')
     return typed.focus()

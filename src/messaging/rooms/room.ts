@@ -71,7 +71,7 @@ const notice = (title: string, line: string) => html`<div class="empty small">
 function line({ message, day, continues }: Line) {
   const { id, authorId, body, createdAt } = message
   const mine = isMine(authorId)
-  return html`${day ? html`<p class="cr-day">${day}</p>` : nothing}
+  return html`${day ? html`<p class="tc-day">${day}</p>` : nothing}
     <article class="tc-msg ${mine ? 'own' : 'cr-other'} ${chat.active === id ? 'cr-active' : ''}">
       ${
         mine || continues

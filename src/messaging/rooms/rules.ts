@@ -1,4 +1,4 @@
-import { fmtHere, MINUTE, nearDay } from '../../lib/time'
+import { dayName, MINUTE } from '../../lib/time'
 
 /** A room of the town: a channel for everybody, or a location room that members join to write in it. */
 export interface Room {
@@ -64,11 +64,4 @@ export function linesOf(messages: Message[], now = Date.now()): Line[] {
     before = message
     return { message, day: newDay ? day : null, continues }
   })
-}
-
-/** "Today", "Yesterday", then "Sat, 12 Dec", on the device's own calendar. */
-function dayName(time: number, now: number): string {
-  const thisYear = new Date(time).getFullYear() === new Date(now).getFullYear()
-  const date = { hour: undefined, minute: undefined, year: thisYear ? undefined : 'numeric' } as const
-  return nearDay(time, now) ?? fmtHere(time, date)
 }

@@ -6,7 +6,7 @@ import { render } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
 import { isRegistered, requireWrite } from '../../core/people/rights'
 import { byId } from '../../ui/draw'
-import { during } from '../../ui/during'
+import { during, isResting } from '../../ui/during'
 import { toEnd } from '../../ui/scroll'
 import { toast } from '../../ui/toast'
 import { toMessage } from './data'
@@ -21,7 +21,7 @@ export async function sendMessage(event: SubmitEvent): Promise<void> {
   const { room } = chat
   const body = box()!.value.trim()
   const button = byId<HTMLButtonElement>('chatSend')!
-  if (!body || !room || !isRegistered() || button.disabled || !requireWrite()) return
+  if (!body || !room || !isRegistered() || isResting(button) || !requireWrite()) return
   if (underWay?.room !== room || underWay.body !== body) underWay = { id: crypto.randomUUID(), room, body }
 
   const sender = uid()
