@@ -75,12 +75,18 @@ const hasDraft = () =>
       draftOf('clips of the post'),
   )
 
+const WELCOME = html`<span lang="yo">Ẹ káàbọ̀</span>`
+
 function greeting() {
   const { welcome_title, welcome_text } = siteContent().settings
   const member = isRegistered() ? uid()! : null
   return html`<div class="bento-top greet hills on-sky edge">
     <div>
-      <h1>${member ? `Ẹ káàbọ̀, ${nameOf(member).split(' ')[0]}` : welcome_title || 'Ẹ káàbọ̀ to Tavro'}</h1>
+      <h1>${
+        member
+          ? html`${WELCOME}, ${nameOf(member).split(' ')[0]}`
+          : welcome_title || html`${WELCOME} to Tavro`
+      }</h1>
       <p class="soft-sky">
         ${member && hasDraft() ? 'You have a draft.' : welcome_text || (member ? 'What is happening in Arkelo today?' : 'Uniting Arkelo to meet, share, and rise.')}
       </p>

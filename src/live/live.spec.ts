@@ -53,6 +53,7 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await guest.reload()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   expect(guest.url()).not.toContain('meeting=')
+  await expect(host.getByText('1 guest waiting to come in')).toBeVisible()
   await host.getByRole('button', { name: 'People' }).click()
   await host.getByRole('button', { name: 'Admit', exact: true }).click()
   await expect(guest.getByRole('heading', { name: 'Cocoa farming questions' })).toBeVisible()

@@ -15,6 +15,8 @@ export async function expectAccessible(page: Page, within = 'body'): Promise<voi
     // biome-ignore lint/suspicious/noExplicitAny: the checker brings its own global
     const { violations } = await (window as any).axe.run(within, {
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'],
+      // Listeners find their way by headings.
+      rules: { 'heading-order': { enabled: true } },
     })
     document.adoptedStyleSheets.pop()
     return violations.map(

@@ -51,11 +51,12 @@ export const loseAnswers = (page: Page, address: string) =>
     await route.abort()
   })
 
-export const test = base.extend<Fixtures, { town: JourneyTown }>({
+export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>({
+  /** Whether the town has people and posts from the start, as `npm start` shows it. */
+  demo: [false, { scope: 'worker', option: true }],
   town: [
-    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
-    async ({}, use) => {
-      const town = await startTown({ rateLimits: false, site: process.env.BUILT_SITE })
+    async ({ demo }, use) => {
+      const town = await startTown({ rateLimits: false, site: process.env.BUILT_SITE, demo })
       await use({
         ...town,
         member: (person) => makeMember(town, person),

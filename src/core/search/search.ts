@@ -97,6 +97,7 @@ function makeOverlay(): HTMLElement {
         />
         <button class="btn small" type="button" aria-label="Close search" @click=${TavroSearch.close}>Close</button>
       </div>
+      <p id="ssSaid" class="sr" role="status"></p>
       <div id="ssList" class="ss-list"></div>
     </div>`,
   )
@@ -177,6 +178,7 @@ function paint(): void {
   const wasInside = list.contains(document.activeElement)
   list.ariaBusy = String(waiting > 0)
   draw(list, member ? postsOf(member) : words.length ? results(words) : goTo())
+  if (!waiting) draw('ssSaid', words.length && !member ? spoken(words) : nothing)
   // What was chosen by key has given way to what it led to: the keys go on from there.
   if (wasInside && !list.contains(document.activeElement))
     (list.querySelector('button') ?? byId('ssInput'))?.focus()
@@ -185,9 +187,19 @@ function paint(): void {
 const goTo = () => html`<p class="soft">${HINT}</p>
   ${section('Go to', findPages([]), [])}`
 
+const filledSections = (words: string[]) =>
+  [{ name: 'Pages', found: findPages(words), words }, ...answers.values()].filter(
+    ({ found }) => found.rows.length,
+  )
+
+/** "Posts 3, Members 1": what a glance tells, once everybody has answered. */
+const spoken = (words: string[]) =>
+  filledSections(words)
+    .map(({ name, found }) => `${name} ${found.count ?? `${MOST}+`}`)
+    .join(', ') || 'Nothing found.'
+
 function results(words: string[]) {
-  const sections = [{ name: 'Pages', found: findPages(words), words }, ...answers.values()]
-  const filled = sections.filter(({ found }) => found.rows.length)
+  const filled = filledSections(words)
   return html`${filled.map(({ name, found, words }) => section(name, found, words))}${
     filled.length
       ? nothing

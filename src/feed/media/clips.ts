@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { prefersStill } from '../../ui/motion'
 import { isTalking } from '../../ui/playing'
 
 /**
@@ -63,7 +64,7 @@ function comesInSight(sightings: IntersectionObserverEntry[]): void {
   for (const { target, intersectionRatio } of sightings) {
     const clip = target as Clip
     if (intersectionRatio < 0.6) clip.pause()
-    else if (!document.hidden && !stopped.has(clip)) {
+    else if (!document.hidden && !stopped.has(clip) && !prefersStill()) {
       // Nobody has asked for its sound beside a call.
       if (isTalking()) setSound(clip, false)
       play(clip)

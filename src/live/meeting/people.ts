@@ -82,7 +82,7 @@ const waitingNow = () => (Array.isArray(meeting.state?.waiting) ? meeting.state.
 /** A number beside a button is neither heard nor seen by whoever teaches. */
 const tellOfGuests = () =>
   toast(`${count(waitingNow().length, 'guest')} waiting to come in`, 8 * SECOND, {
-    label: 'People',
+    label: 'See who',
     act: openPeople,
   })
 

@@ -41,7 +41,7 @@ function head(talk: Talk) {
         ? html`<button class="tc-face" type="button" data-member-profile=${peer_id} aria-label=${profile}>
             ${face(thread)}
           </button>`
-        : html`<button class="tc-face" type="button" disabled>${face(thread)}</button>`
+        : html`<span class="tc-face">${face(thread)}</span>`
     }
     <div>
       ${
