@@ -16,7 +16,7 @@ export const bell = {
   show(count: number): void {
     bell.count = count
     drawMenus()
-    nameButton()
+    showState()
   },
 }
 
@@ -32,21 +32,22 @@ whenTold('inbox', ask, 15 * SECOND)
 
 export const bellButton = () => document.querySelector<HTMLElement>('[data-header="alerts"]')
 
-/** The header draws the button like any other; this says more about it. */
-function nameButton(): void {
+/** The header draws the button like any other; whether the panel is open is known here. */
+function showState(): void {
   const button = bellButton()
   if (!button) return
-  // Who speaks to the phone says what is written there.
-  button.ariaLabel = bell.count
-    ? `Alerts ${shownCount()}: Notifications, ${bell.count} unread`
-    : 'Alerts: Notifications'
-  button.title = 'Notifications: chats, accepted requests, replies, prizes and approvals'
   button.ariaExpanded = String(bell.panel !== null)
-  button.classList.toggle('has-unread', bell.count > 0)
 }
+
+/** Who speaks to the phone says what is written there. */
+const words = () => ({
+  label: bell.count ? `Alerts ${shownCount()}: Notifications, ${bell.count} unread` : 'Alerts: Notifications',
+  title: 'Notifications: chats, accepted requests, replies, prizes and approvals',
+})
 
 export default {
   counts: { alerts: shownCount },
-  everywhere: nameButton,
+  words: { alerts: words },
+  everywhere: showState,
   signedOut: () => bell.show(0),
 } satisfies Feature
