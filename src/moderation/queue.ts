@@ -1,11 +1,11 @@
-import { allPages, untyped } from '../core/backend/backend'
+import { allPages, notSetUp, untyped } from '../core/backend/backend'
 import type { Feature } from '../core/features/feature'
 import { render } from '../core/page/frame'
 import { uid } from '../core/people/people'
 import { hold } from '../core/posts/forum'
 import { type ReportedEntry, state } from '../core/state'
 import { merged } from '../ui/merged'
-import { countHeld, countReported } from './rules'
+import { countReported, heldItems } from './rules'
 
 /** The last reading of the queue failed, so what shows may be old or missing. */
 export let queueFailed = false
@@ -13,12 +13,19 @@ export let queueFailed = false
 /** Reads open reports, the word filter and the log, and redraws what shows them. Empty for all but moderators. */
 export const loadReview = merged(readQueue, render)
 
-/** What waits for a moderator: held posts and comments, and things with open reports. */
-const reviewCount = () => countHeld(state.threads, state.replies) + countReported(state.reports)
+/** What waits for a moderator: what the word filter holds, and things with open reports. */
+const reviewCount = () => held().length + countReported(state.reports)
+export const held = () => heldItems(state.threads, state.replies, state.reportedEntries.values())
+
+addEventListener('tavro-entry-changed', (event) => {
+  const { id, status } = (event as CustomEvent<ReportedEntry>).detail
+  if (status === 'held' || state.reportedEntries.has(id)) void loadReview()
+})
 
 /** For moderators the number is awake on every page. */
 export default {
   counts: { review: reviewCount },
+  waits: reviewCount,
   refresh: loadReview,
   news: { reports: loadReview },
 } satisfies Feature
@@ -30,13 +37,14 @@ async function readQueue(): Promise<boolean> {
     return true
   }
   const me = uid()
-  const held = (table: 'threads' | 'replies') =>
+  const allHeld = (table: 'threads' | 'replies') =>
     allPages((from, to) =>
       sb.from(table).select('*').eq('status', 'held').order('created_at').order('id').range(from, to),
     )
-  const [heldPosts, heldComments, reports, words, log] = await Promise.all([
-    held('threads'),
-    held('replies'),
+  const [heldPosts, heldComments, heldEntries, reports, words, log] = await Promise.all([
+    allHeld('threads'),
+    allHeld('replies'),
+    untyped(sb).from('challenge_entries').select('*').eq('status', 'held').order('created_at').limit(200),
     // Reported exam questions go to those who write them.
     allPages((from, to) =>
       sb
@@ -69,7 +77,8 @@ async function readQueue(): Promise<boolean> {
   if (me !== uid()) return true
 
   const answers = [reports, words, log, heldPosts, heldComments, entries, posts, comments]
-  queueFailed = answers.some((answer) => answer?.error)
+  const isWithoutEntries = notSetUp(heldEntries.error)
+  queueFailed = answers.some((answer) => answer?.error) || Boolean(heldEntries.error && !isWithoutEntries)
   hold({
     posts: [...(heldPosts.data ?? []), ...(posts?.data ?? [])],
     comments: [...(heldComments.data ?? []), ...(comments?.data ?? [])],
@@ -77,8 +86,9 @@ async function readQueue(): Promise<boolean> {
   if (reports.data) state.reports = reports.data
   if (words.data) state.words = words.data.map((row: { word: string }) => row.word)
   if (log.data) state.modLog = log.data
-  if (!entries?.error) {
-    state.reportedEntries = new Map((entries?.data ?? []).map((row: ReportedEntry) => [row.id, row]))
+  if (!entries?.error && (heldEntries.data || isWithoutEntries)) {
+    const rows: ReportedEntry[] = [...(heldEntries.data ?? []), ...(entries?.data ?? [])]
+    state.reportedEntries = new Map(rows.map((row) => [row.id, row]))
   }
   return true
 }

@@ -10,14 +10,14 @@ import { fmtHere, ms } from '../lib/time'
 import { draw } from '../ui/draw'
 import { timeAgo } from '../ui/time-ago'
 import { addWord } from './decide'
-import { queueFailed } from './queue'
-import { commentItem, groupReports, heldItems, postItem, type ReportGroup, type ReviewItem } from './rules'
+import { held, queueFailed } from './queue'
+import { commentItem, entryItem, groupReports, postItem, type ReportGroup, type ReviewItem } from './rules'
 
 /** The page "Reports & review", and the panel in which a moderator warns or suspends. */
 export function renderReview(): void {
   if (!state.isOwner) return draw('reviewView', nothing)
   if (state.view !== 'review') return
-  const held = heldItems(state.threads, state.replies)
+  const waiting = held()
   const reported = groupReports(state.reports)
   draw(
     'reviewView',
@@ -35,11 +35,11 @@ export function renderReview(): void {
           <h2>Waiting for review</h2>
           <div id="revHeld">
             ${repeat(
-              held,
+              waiting,
               (item) => item.id,
-              (item) => reviewItem(item),
+              (item) => reviewItem(item, item.type === 'challenge_entry' ? entryDetails(item.id!) : nothing),
             )}
-            ${held.length ? nothing : none('Nothing waiting. Posts the word filter flags will appear here.')}
+            ${waiting.length ? nothing : none('Nothing waiting. Posts the word filter flags will appear here.')}
           </div>
         </section>
         <section class="card stack">
@@ -135,9 +135,7 @@ function subject({ type, id, since }: ReportGroup): ReviewItem {
   if (type === 'member') return { type, id, authorId: id, at: since }
   if (type === 'challenge_entry') {
     const entry = state.reportedEntries.get(id)
-    if (!entry) return { type, text: 'This entry has been deleted.' }
-    const text = [entry.body, entry.video_url].filter(Boolean).join('\n') || '(photo entry)'
-    return { type, id, authorId: entry.author_id, at: ms(entry.created_at), text }
+    return entry ? entryItem(entry) : { type, text: 'This entry has been deleted.' }
   }
   const [other] = added('reported', type, id)
   if (other) return { type, id, ...other }
@@ -152,6 +150,8 @@ function entryDetails(id: string) {
   const entry = state.reportedEntries.get(id)
   if (!entry) return nothing
   const { photo, status, challenge_id: challenge } = entry
+  const setStatus = (to: string, label: string) =>
+    html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status=${to}>${label}</button>`
   return html`${
     photo
       ? html`<button class="ph rev-photo" type="button" data-photo=${photo} aria-label="Open photo">
@@ -162,11 +162,8 @@ function entryDetails(id: string) {
   ${status === 'hidden' ? html`<p><span class="tag">Already hidden</span></p>` : nothing}
   <div class="mod">
     <button class="btn small" type="button" data-action="challenge" data-id=${challenge}>Open challenge</button>
-    ${
-      status === 'hidden'
-        ? nothing
-        : html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status="hidden">Hide entry</button>`
-    }
+    ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
+    ${status === 'hidden' ? nothing : setStatus('hidden', 'Hide entry')}
   </div>`
 }
 

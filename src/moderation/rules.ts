@@ -1,5 +1,5 @@
 import { LONGEST } from '../core/backend/limits'
-import type { MemberId, Reply, Report, Status, Thread } from '../core/state'
+import type { MemberId, Reply, Report, ReportedEntry, Status, Thread } from '../core/state'
 import { HOUR, ms } from '../lib/time'
 
 /** One thing that a moderator looks at. */
@@ -36,16 +36,28 @@ export const commentItem = (comment: Reply): ReviewItem => ({
   status: comment.status,
 })
 
-const isHeld = (item: Thread | Reply) => item.status === 'held'
+/** Its buttons stand with its photo. */
+export const entryItem = ({ id, author_id, created_at, body, video_url }: ReportedEntry): ReviewItem => ({
+  type: 'challenge_entry',
+  id,
+  authorId: author_id,
+  at: ms(created_at),
+  text: [body, video_url].filter(Boolean).join('\n') || '(photo entry)',
+})
 
-export const countHeld = (threads: Thread[], replies: Reply[]) =>
-  threads.filter(isHeld).length + replies.filter(isHeld).length
+const isHeld = (item: { status: Status }) => item.status === 'held'
 
-/** What the word filter holds back, oldest first. */
-export const heldItems = (threads: Thread[], replies: Reply[]): ReviewItem[] =>
-  [...threads.filter(isHeld).map(postItem), ...replies.filter(isHeld).map(commentItem)].sort(
-    (a, b) => a.at! - b.at!,
-  )
+/** What the word filter holds back, oldest first: posts, comments and entries to the weekly challenges. */
+export const heldItems = (
+  threads: Thread[],
+  replies: Reply[],
+  entries: Iterable<ReportedEntry>,
+): ReviewItem[] =>
+  [
+    ...threads.filter(isHeld).map(postItem),
+    ...replies.filter(isHeld).map(commentItem),
+    ...[...entries].filter(isHeld).map(entryItem),
+  ].sort((a, b) => a.at! - b.at!)
 
 /** All open reports about one thing. */
 export interface ReportGroup {

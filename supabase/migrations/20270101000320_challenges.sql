@@ -91,6 +91,7 @@ create table public.challenge_entries (
   unique (challenge_id, author_id)
 );
 create index on public.challenge_entries (author_id);
+create index on public.challenge_entries (created_at) where status = 'held';
 alter table public.challenge_entries enable row level security;
 
 create function app.is_challenge_open(p_challenge uuid) returns boolean

@@ -1,7 +1,8 @@
 -- How the town is doing, for its moderators. The database counts: of a month's likes and messages only what can be read
 -- travels.
 
--- What happened in chats and live classes since then. Their own files fill these in.
+-- What happened in chats and live classes since then. Their own files fill these in. A private message has no author here:
+-- it counts in the totals, and stands beside nobody's name.
 create function app.chat_sent(p_since timestamptz) returns table (author_id uuid, created_at timestamptz)
 language sql stable as $$ select null::uuid, null::timestamptz where false $$;
 create function app.classes_started(p_since timestamptz)
@@ -47,7 +48,7 @@ begin
   from replies where created_at >= p_days[1]
   union all
   select jsonb_build_object('kind', 'chat', 'at', app.epoch_ms(max(created_at)), 'by', author_id, 'times', count(*))
-  from app.chat_sent(p_days[1]) group by author_id, width_bucket(created_at, p_days)
+  from app.chat_sent(p_days[1]) where author_id is not null group by author_id, width_bucket(created_at, p_days)
   union all
   select jsonb_build_object(
     'kind', 'likes', 'at', app.epoch_ms(max(created_at)), 'by', user_id, 'times', count(*),
@@ -97,7 +98,7 @@ begin
   busy as (
     select member, count(*) as total, count(*) filter (where kind = 'posts') as posts,
       count(*) filter (where kind = 'comments') as comments, count(*) filter (where kind = 'chat') as chat
-    from done where day > 0 and kind in ('posts', 'comments', 'chat') group by member
+    from done where day > 0 and kind in ('posts', 'comments', 'chat') and member is not null group by member
   )
   select jsonb_build_object(
     -- In this period, and in the one before.

@@ -1021,3 +1021,12 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select author_id, app.lagos_day(created_at) from chat_messages, span
   where created_at >= first and created_at < past
 $$;
+
+-- For the moderators' page of what goes on in town, which names who writes in the rooms. Of private chats and groups it
+-- learns how much is written, never by whom.
+create or replace function app.chat_sent(p_since timestamptz) returns table (author_id uuid, created_at timestamptz)
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select author_id, created_at from chat_messages where created_at >= p_since
+  union all
+  select null, created_at from messages where created_at >= p_since and removed_at is null
+$$;

@@ -42,6 +42,13 @@ test('counts each thing on the day on which the reader’s clock has it', async 
      from generate_series(1, 3) n`,
     [bola],
   )
+  // Of private chats it learns how much is written, and never by whom.
+  const [chat] = await town.sql<{ id: string }>(`insert into app.chats default values returning id`)
+  await town.sql(
+    `insert into app.messages (id, chat_id, author_id, body, created_at, changed_at)
+     values (gen_random_uuid(), $1, $2, 'Secret', '2026-03-28T09:30:00+01:00', now())`,
+    [chat!.id, ada],
+  )
   const read = (caller: string) =>
     town.as<{ answer: Activity }>(signedIn(caller, 'aal2'), 'select tav_activity($1, $2) as answer', [
       days,
@@ -54,11 +61,11 @@ test('counts each thing on the day on which the reader’s clock has it', async 
     [1, 1],
     [1, 0],
     [1, 0],
-    [3, 0],
+    [4, 0],
   ])
   expect(rest.days).toEqual([
     [1, 0, 0],
-    [0, 0, 3],
+    [0, 0, 4],
     [0, 1, 0],
   ])
   expect(people.map(({ member, total }) => [member, total])).toEqual([

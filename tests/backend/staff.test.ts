@@ -206,8 +206,11 @@ describe('duties', () => {
       })
     expect(await give(['live'])).toMatch('allowed to hand on')
     expect(await give(['team'])).toMatch('allowed to hand on')
-    expect(await give(['content'], { days: 0 })).toMatch('longer than your own')
     expect(await give(['content', 'team'], { delegable: ['content'] })).toMatch('Only a moderator')
+    // It ends with the giver's own at the latest.
+    expect(await give(['content'], { days: 0 })).toBeNull()
+    const ends = `select count(distinct expires_at)::int as ends from app.staff_access where member_id in ('${id}', '${manager}')`
+    expect(await town.sql(ends)).toEqual([{ ends: 1 }])
     expect(await give(['content'])).toBeNull()
 
     const other = await staff(['content', 'website'])

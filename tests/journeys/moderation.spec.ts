@@ -1,6 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { openTools } from '../support/moderator-tools.ts'
+import { shot } from '../support/shot.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
 const publish = async (town: JourneyTown, author: Member, body: string) => {
@@ -121,6 +122,31 @@ test('a post with a filtered word waits until a moderator approves it', async ({
   await expect(item(moderator, 'yams in June')).toBeHidden()
   await expect(moderator.locator('#reviewView button:focus')).toHaveCount(1)
   await expect(neighbour.getByText('yams in June').first()).toBeVisible()
+})
+
+test('an entry to the weekly challenge that the filter holds back waits beside the posts, and its number shows', async ({
+  town,
+  memberPage,
+}) => {
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await moderator.goto('/')
+  await expect(moderator.getByText('Latest posts')).toBeVisible()
+  const author = await town.member()
+  await town.sql(`
+    insert into challenges (id, title, entry_type, starts_on, ends_on)
+      values ('96000000-0000-4000-8000-000000000001', 'Market story', 'text', '2026-11-02', '2026-11-08');
+    insert into challenge_entries (challenge_id, author_id, body, status)
+      values ('96000000-0000-4000-8000-000000000001', '${author.id}', 'The idiot who sold me yams', 'held')`)
+  await moderator.getByRole('button', { name: 'Open categories' }).click()
+  const fold = moderator.locator('#mobileCategoryPanel summary')
+  await expect(fold).toContainText(/Moderator tools\s*\d+ waiting/)
+  await fold.click()
+  await moderator.locator('#mobileCategoryPanel').getByRole('button', { name: 'Reports & review' }).click()
+  const entry = item(moderator, 'sold me yams')
+  await shot(moderator, 'moderation-held-entry')
+  await entry.getByRole('button', { name: 'Approve' }).click()
+  await expect(moderator.getByText('Entry approved')).toBeVisible()
+  await expect(entry).toBeHidden()
 })
 
 test('a suspension shows on the open page, stops page and database, and can be lifted', async ({

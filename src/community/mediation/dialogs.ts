@@ -3,7 +3,7 @@ import { ask } from '../../core/forms/question'
 import { requireProfile } from '../../core/people/rights'
 import { AGREED } from './data'
 import { consent } from './parts'
-import { step } from './record'
+import { say, step } from './record'
 import { cleanCode, KINDS } from './rules'
 
 // What is asked before somebody opens, joins, helps in or closes a room. Nobody takes part without having read the terms.
@@ -63,6 +63,9 @@ const clean = ({ target }: Event) => {
   const field = target as HTMLInputElement
   const code = cleanCode(field.value)
   if (code !== field.value) field.value = code
+  // The browser's own words do not say what is missing.
+  const isWhole = !code || /^[0-9a-f]{32}$/i.test(code)
+  field.setCustomValidity(isWhole ? '' : 'The code has 32 letters and digits. Copy the whole of it.')
 }
 
 export const askToJoin = (done: () => void) =>
@@ -74,9 +77,7 @@ export const askToJoin = (done: () => void) =>
         id="groundCode"
         name="code"
         required
-        pattern="[0-9a-fA-F]{32}"
         maxlength="64"
-        title="The 32 letters and digits of the invitation"
         autocomplete="off"
         autocapitalize="none"
         spellcheck="false"
@@ -110,5 +111,5 @@ export const askToClose = () =>
     </p>`,
     cancel: 'Keep discussion open',
     confirm: 'Yes, close discussion',
-    act: () => step('withdraw', AGREED),
+    act: () => step('withdraw', AGREED).then(() => say('The discussion is closed for both of you.')),
   })

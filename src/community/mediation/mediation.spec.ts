@@ -47,6 +47,10 @@ test('two members settle a matter: each tells their side unseen, and both accept
   await open(other)
   await other.getByRole('button', { name: 'Join with a code' }).click()
   const join = other.getByRole('dialog')
+  await join.getByLabel('Invitation code').fill(code.slice(0, 12))
+  expect(
+    await join.getByLabel('Invitation code').evaluate((field: HTMLInputElement) => field.validationMessage),
+  ).toBe('The code has 32 letters and digits. Copy the whole of it.')
   await join.getByLabel('Invitation code').fill('0'.repeat(32))
   await join.getByLabel(/^I am an adult/).check()
   await press(other, 'Ask to join')

@@ -33,6 +33,7 @@ test('moderators introduce themselves to each other, and others read only that i
   await expectAccessible(laraba, '#professionalView')
   await laraba.getByRole('button', { name: 'Review and publish introduction' }).click()
   await expect(laraba.getByText('Your introduction is ready.')).toBeVisible()
+  await expect(laraba.getByText('Your introduction is ready.')).toBeHidden()
   await laraba.getByRole('button', { name: 'Publish post' }).click()
   await expect(laraba.getByText('Post published')).toBeVisible()
   await laraba.goto('/#professional-network')

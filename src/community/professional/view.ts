@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
+import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
 import { watchListEnd } from '../../ui/list-end'
@@ -121,11 +122,11 @@ async function publish(event: Event): Promise<void> {
     })
   }
   written.forget()
-  change({
-    joining: false,
-    status: 'Your introduction is ready. Review it and tap Publish post to join the network.',
-  })
+  change({ joining: false, status: READY })
+  // Whoever closes the post without publishing it must not take it for done.
+  setTimeout(() => network.status === READY && change({ status: '' }), 3 * SECOND)
 }
+const READY = 'Your introduction is ready. Review it and tap Publish post to join the network.'
 
 function joinPage() {
   const { role, profession, location, experience, intro } = written.values

@@ -124,6 +124,8 @@ export interface Feature {
   adds?: { [Spot in keyof Spots]?: Addition<Spots[Spot]> }
   /** The number behind an entry of the menus and the header; nothing hides it. */
   counts?: Record<string, () => string | number | undefined>
+  /** How much waits for a moderator here: the sum stands on the fold of their tools. */
+  waits?: () => number
   /** What a button of the header says to screen readers, and its tooltip, where a bare number says too little. */
   words?: Record<string, () => { label: string; title: string }>
   /** Rows that changed, by table; `about.ts` names the table too. The change is a hint: read what it names again, under the member's own rights. */

@@ -52,6 +52,12 @@ const count = (name: string) => {
   return undefined
 }
 
+/** The moderators' fold is closed most of the time, so it says itself how much waits inside. */
+function waiting() {
+  const sum = records().reduce((sum, { waits }) => sum + (waits?.() ?? 0), 0)
+  return sum ? html`<span class="count">${sum}<span class="sr"> waiting</span></span>` : nothing
+}
+
 const sign = ({ name, icon: drawn = name }: Item) => icon(drawn)
 
 /** From this line on the menu is about the member, no longer about the town. */
@@ -70,7 +76,7 @@ function menu(className: string) {
   }${
     own.length
       ? html`<details class="tools">
-          <summary>Moderator tools</summary>
+          <summary>Moderator tools${waiting()}</summary>
           ${own.map((tool) => toolItem(tool, className))}
         </details>`
       : nothing

@@ -24,5 +24,6 @@ whenTold('creators', count, MINUTE)
 
 export default {
   counts: { 'creators-desk': () => waiting },
+  waits: () => waiting,
   signedOut: () => show(0),
 } satisfies Feature

@@ -22,7 +22,12 @@ runCountdowns(countdown, loadChallenges)
 
 export default {
   refresh: loadChallenges,
-  news: { challenges: settle(() => void loadChallenges(), 400) },
+  news: {
+    challenges: settle(() => void loadChallenges(), 400),
+    // Entries that wait for a moderator are listed elsewhere.
+    challenge_entries: ({ new: detail }) =>
+      state.isOwner && dispatchEvent(new CustomEvent('tavro-entry-changed', { detail })),
+  },
   adds: { 'home-top': [20, strip], 'list-top': () => (state.cat === 'challenges' ? strip() : undefined) },
   taps: { challenge: (id) => go('challenge', id || null) },
 } satisfies Feature

@@ -47,6 +47,7 @@ export default {
     corner.waiting = 0
   },
   counts: { sponsors: () => (corner.waiting ? `${corner.waiting} new` : running().length) },
+  waits: () => corner.waiting,
   adds: {
     adverts: whenShown(sponsorCard),
     supporters: () => supporterList(running().filter(({ placement }) => placement === 'sidebar')),

@@ -4,6 +4,7 @@ import { render } from '../../core/page/frame'
 import { loadMe } from '../../core/people/me'
 import { state } from '../../core/state'
 import { MINUTE, ms } from '../../lib/time'
+import { forgetLimits, limitsInMe } from './my-limits'
 
 // Duties that are given, changed or ended reach the open page of their member.
 whenTold(
@@ -26,4 +27,4 @@ function awaitEnd(): void {
   if (left > 0 && left < 2 ** 31) ending = setTimeout(readAnew, left + 1000)
 }
 
-export default {} satisfies Feature
+export default { adds: { me: limitsInMe }, signedOut: forgetLimits } satisfies Feature

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { explain } from '../../core/backend/call'
-import { renderPlace } from '../../core/page/frame'
+import { redrawAdditions, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { fmtHere, ms } from '../../lib/time'
+import { fmtHere, MINUTE, ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import type { Limits } from './data'
 import { featureNames } from './rules'
@@ -12,16 +12,37 @@ import { featureNames } from './rules'
 
 let limits: Limits | null = null
 let failure = ''
+/** For whom, and when, they were read for the page "Me". */
+let read = { member: '', at: 0 }
 const newest = latestAnswer(uid)
 
 export async function readMyLimits(): Promise<void> {
-  limits = null
   failure = ''
   await newest(state.sb!.rpc('tav_member_limits_self'), ({ data, error }) => {
     if (error) failure = explain(error, 'Unable to check account limits.')
     else limits = data as Limits
     renderPlace()
   })
+}
+
+export function forgetLimits(): void {
+  limits = null
+  read = { member: '', at: 0 }
+}
+
+/** In "Me", where restricted members look first. All others find nothing there. */
+export function limitsInMe() {
+  const me = uid()
+  if (me && (read.member !== me || Date.now() - read.at > MINUTE)) {
+    read = { member: me, at: Date.now() }
+    void readMyLimits().then(redrawAdditions)
+  }
+  return limits?.reason && read.member === me
+    ? html`<section class="stack">
+        <h2>Closed to you for now</h2>
+        ${inForce(limits)}
+      </section>`
+    : undefined
 }
 
 export const myLimits = () =>

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { GIVE_AUTHENTICATOR } from '../../../tests/support/members.ts'
+import { shot } from '../../../tests/support/shot.ts'
 import { setUpTwoSteps } from '../../../tests/support/sign-in.ts'
 import { expect, type Member, test } from '../../../tests/support/town.ts'
 
@@ -148,6 +149,15 @@ test('a member is restricted, told why, and set free again', async ({ town, memb
   const page = await memberPage(noisy)
   await page.goto('/#staff')
   await expect(page.getByText('Restricted actions: Commenting')).toBeVisible()
+  // A notice leads there, and "Me" says it too.
+  await page.goto('/')
+  await page.getByRole('button', { name: /^Alerts/ }).click()
+  await expect(page.getByRole('link', { name: /Some actions are closed to you for now/ })).toBeVisible()
+  await page.evaluate(() => window.TavroCommunity.signIn())
+  await expect(page.getByRole('heading', { name: 'Closed to you for now' })).toBeVisible()
+  await expect(page.getByText('Restricted actions: Commenting')).toBeVisible()
+  await page.getByRole('heading', { name: 'Closed to you for now' }).scrollIntoViewIfNeeded()
+  await shot(page, 'staff-limits-in-me')
   await owner.getByRole('button', { name: 'Remove feature limits' }).click()
   await owner.getByRole('button', { name: 'Confirm' }).click()
   await expect(owner.getByText('No saved feature limits')).toBeVisible()

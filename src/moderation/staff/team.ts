@@ -185,7 +185,13 @@ function assignForm({ name, fields }: Selected) {
       value: values.days as string,
       options: DURATIONS.filter(([days]) => days !== '1'),
     })}
-    ${isFull ? nothing : html`<p class="soft">A delegated assignment cannot last longer than your own staff access.</p>`}
+    ${
+      isFull
+        ? nothing
+        : html`<p class="soft">
+            A delegated assignment cannot last longer than your own staff access. ${latestEnd()}
+          </p>`
+    }
     <p class="err-line" role="alert">${problem}</p>
     <div class="actions">
       <button class="btn" type="button" @click=${close}>Cancel</button>
@@ -194,6 +200,11 @@ function assignForm({ name, fields }: Selected) {
   </form>`
 }
 let problem = ''
+
+function latestEnd(): string {
+  const { full_moderator, expires_at } = state.staff
+  return expires_at && !full_moderator ? `It ends on ${fmtDate(ms(expires_at))} at the latest.` : ''
+}
 
 function close(): void {
   selected?.fields.forget()
@@ -219,7 +230,7 @@ function review(event: Event): void {
   ask({
     title: 'Assign these responsibilities?',
     body: () => html`<p>
-      ${name}: ${names(duties)}. May assign to others: ${names(delegable) || 'None'}. Duration: ${lasting(days)}. The member
+      ${name}: ${names(duties)}. May assign to others: ${names(delegable) || 'None'}. Duration: ${lasting(days)}. ${latestEnd()} The member
       must accept before access begins.
     </p>`,
     async act() {

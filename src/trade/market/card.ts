@@ -96,7 +96,7 @@ function buttons(listing: Listing) {
         own && status !== 'hidden'
           ? html`<button class="btn" type="button" data-market-edit=${id}>Edit</button>
               ${status === 'sold' ? change('active', 'Available again') : change('sold', trade === 'buy' ? 'Found it' : 'Mark sold')}
-              ${change('hidden', 'Remove listing')}`
+              <button class="btn" type="button" data-market-remove=${id}>Remove listing</button>`
           : nothing
       }
     </div>

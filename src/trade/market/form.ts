@@ -214,19 +214,25 @@ const exportFields = (
 async function choosePhotos(event: Event): Promise<void> {
   const mine = form!
   const files = takeFiles(event.target as HTMLInputElement)
-  if (mine.photos.count + files.length > MOST_PHOTOS)
-    return tell('photos', `Choose up to ${MOST_PHOTOS} photos.`)
   change({ problem: null, said: 'Preparing photos…' })
   try {
-    const ready = await Promise.all(files.map(productPhoto))
-    // Thrown away meanwhile.
-    if (mine !== form) return
-    for (const photo of ready) mine.photos.put(photo)
+    // One after the other: too many stay chosen until the member has decided which.
+    for (const file of files) {
+      const ready = await productPhoto(file)
+      // Thrown away meanwhile.
+      if (mine !== form) return
+      mine.photos.put(ready)
+    }
   } catch (error) {
-    if (mine === form) tell('photos', (error as Error).message)
+    if (mine === form) return tell('photos', (error as Error).message)
   }
-  if (mine === form) change({ said: '' })
+  if (mine !== form) return
+  if (hasTooMany(mine)) return tell('photos', TOO_MANY)
+  change({ said: '' })
 }
+
+const hasTooMany = ({ photos }: Form) => photos.count > MOST_PHOTOS
+const TOO_MANY = `Choose up to ${MOST_PHOTOS} photos.`
 
 function tell(name: string, message: string): void {
   change({ problem: { field: name, message }, busy: false, said: '' })
@@ -238,6 +244,7 @@ async function publish(event: Event): Promise<void> {
   const mine = form
   if (!mine || mine.busy) return
   if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (hasTooMany(mine)) return tell('photos', TOO_MANY)
   const typed = { ...mine.fields.values, consent: mine.consent }
   const problem = problemWith(typed)
   if (problem) return tell(problem.field, problem.message)

@@ -1,3 +1,4 @@
+import { shot } from '../../../tests/support/shot'
 import { expect, test } from '../../../tests/support/town'
 
 test('a phone photo becomes a listing, its seller is one tap away, and what is sold is gone', async ({
@@ -17,6 +18,16 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
     .getByLabel('Photos (up to 4)')
     .setInputFiles('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving.webp')
   await expect(form.getByRole('button', { name: 'Remove photo' })).toBeVisible()
+  // Too many stay chosen, and nothing is published until one is taken out.
+  await form
+    .getByLabel('Photos (up to 4)')
+    .setInputFiles(Array(4).fill('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving.webp'))
+  await expect(form.getByText('Choose up to 4 photos.')).toBeVisible()
+  await form.getByRole('button', { name: 'Publish listing' }).click()
+  await expect(form.getByText('Choose up to 4 photos.')).toBeVisible()
+  await expect(form.getByRole('button', { name: 'Remove photo' })).toHaveCount(5)
+  await shot(ada, 'market-five-photos')
+  for (let left = 5; left > 1; left--) await form.getByRole('button', { name: 'Remove photo' }).last().click()
   await form.getByLabel('Contact phone').fill('0803 123 4567')
   await form.getByRole('button', { name: 'Publish listing' }).click()
   await expect(
@@ -48,10 +59,16 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
     /interested in your Tavro listing: Carved stool/,
   )
 
+  await ada.getByRole('button', { name: 'Remove listing' }).click()
+  await shot(ada, 'market-remove')
+  await ada.getByRole('dialog').getByRole('button', { name: 'Keep it' }).click()
   await ada.getByRole('button', { name: 'Mark sold' }).click()
   await expect(ada.getByText('Carved stool')).toBeHidden()
   await ada.getByRole('button', { name: 'My items' }).click()
   await expect(ada.getByRole('article')).toContainText('Completed')
+  await ada.getByRole('button', { name: 'Remove listing' }).click()
+  await ada.getByRole('dialog').getByRole('button', { name: 'Remove listing' }).click()
+  await expect(ada.getByRole('article')).toContainText('Removed')
   await bola.goto('/#buy-sell')
   await expect(bola.getByText('Carved stool')).toBeHidden()
 })

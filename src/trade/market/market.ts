@@ -1,5 +1,7 @@
-import { explain } from '../../core/backend/call'
+import { html } from 'lit-html'
+import { explain, failureOf } from '../../core/backend/call'
 import type { Feature, Tap } from '../../core/features/feature'
+import { ask, closeQuestion } from '../../core/forms/question'
 import { askForChat } from '../../core/people/ask-chat'
 import { requireProfile } from '../../core/people/rights'
 import { during } from '../../ui/during'
@@ -47,13 +49,14 @@ export default {
     'data-market-refresh': (_, control) => during(control, readMarket({ anew: true })),
     'data-market-chat': forMembers(chat),
     'data-market-status': changeStatus,
+    'data-market-remove': askToRemove,
     'data-market-share': (id) => {
       const listing = listingOf(id)
       if (listing) openShare(listing)
     },
   },
   signedOut: forgetMarket,
-  close: () => [closeForm(), closeShare()].includes(true),
+  close: () => [closeForm(), closeShare(), closeQuestion()].includes(true),
 } satisfies Feature
 
 const listingOf = (id: string) => market.listings?.find((one) => one.id === id)
@@ -75,6 +78,24 @@ async function changeStatus(id: string, control: HTMLElement): Promise<void> {
   if (error) toast(explain(error))
   // Without an answer it may have been changed all the same.
   await readMarket()
+}
+
+function askToRemove(id: string): void {
+  const listing = listingOf(id)
+  if (!listing) return
+  ask({
+    title: 'Remove this listing?',
+    body: () => html`<p>“${listing.title}” leaves Buy&Sell for everyone. This can’t be undone.</p>`,
+    confirm: 'Remove listing',
+    cancel: 'Keep it',
+    async act() {
+      const { error } = await setStatus(id, 'hidden')
+      await readMarket()
+      // Unless only the answer got lost.
+      const left = listingOf(id)
+      if (error && left && left.status !== 'hidden') throw failureOf(error)
+    },
+  })
 }
 
 let wasLed = false

@@ -5,8 +5,19 @@ import { choice, field, tick } from '../../ui/field'
 import { leaveQuantity, submitPayment, typeQuantity } from './cart'
 import { codeBar } from './codes'
 import { foundItems, searchField } from './items'
-import { change, till } from './record'
-import { type Checkout, figure, format, type Item, type Line, line, type Method, total, typed } from './rules'
+import { change, itemNamed, till } from './record'
+import {
+  type Checkout,
+  figure,
+  format,
+  type Item,
+  isInStock,
+  type Line,
+  line,
+  type Method,
+  total,
+  typed,
+} from './rules'
 
 export function saleView() {
   if (till.pending) return till.busy ? sending : retryPanel(till.pending)
@@ -115,9 +126,17 @@ const cartLine = ({ id, name, unit, price_kobo, quantity }: Line) => html`<li cl
       />
       <button class="btn" type="button" data-pos="cart-remove" data-id=${id} aria-label="Remove ${name}">Remove</button>
     </div>
-    <small>${format(price_kobo)} per ${unit}</small>
+    <small>${format(price_kobo)} per ${unit}${shortage(id, quantity)}</small>
   </div>
 </li>`
+
+/** Somebody else has sold of it meanwhile. */
+function shortage(id: string, quantity: string) {
+  const item = itemNamed(id)
+  return isInStock(quantity, item)
+    ? nothing
+    : html` · <b class="pos-low">${figure(item?.stock ?? 0)} left</b>`
+}
 
 function fill({ target }: Event): void {
   const { name, type, checked, value } = target as HTMLInputElement

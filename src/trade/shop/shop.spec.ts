@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible'
+import { shot } from '../../../tests/support/shot'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
 
 const openTill = async (page: Page, heading = '1. Choose items') => {
@@ -236,6 +237,18 @@ test('money that was checked for another quantity or price is checked again', as
   await expect(isChecked).not.toBeChecked()
   expect(await stock(town, member.lamp)).toBe(10)
 
+  // Somebody else sells of it meanwhile: the line says how much is left.
+  await page.getByLabel('Quantity of Lamp').fill('2')
+  await town.sql('update app.shop_stock set stock = 1 where item_id = $1', [member.lamp])
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByText('1 left')).toBeVisible()
+  await isChecked.check()
+  await sell.click()
+  await expect(status(page)).toHaveText('Check the item quantities before completing the sale.')
+  await shot(page, 'shop-short')
+  await page.getByLabel('Quantity of Lamp').fill('1')
+  await page.getByLabel('Quantity of Lamp').blur()
+
   // More than a sale may come to: the line stays, to be put right.
   await town.sql('update app.shop_items set price_kobo = 100000000000 where id = $1', [member.lamp])
   await town.sql('update app.shop_stock set stock = 500 where item_id = $1', [member.lamp])
@@ -245,6 +258,29 @@ test('money that was checked for another quantity or price is checked again', as
   await expect(status(page)).toHaveText('Sale total is too large.')
   await page.getByLabel('Quantity of Lamp').fill('2')
   await expect(page.getByLabel('Cash received')).toHaveValue('2000000000.00')
+})
+
+test('a count that came too late is made again, not stored by the next tap', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_pos_v2_stock/)
+  const member = await keeper(town, 'Lami')
+  const page = await memberPage(member)
+  await openTill(page)
+  await tab(page, 'My stock')
+  const open = page.getByRole('button', { name: 'Stock in / count Lamp' })
+  await open.click()
+  await page.getByLabel('What are you doing?').selectOption('count')
+  await page.getByLabel('Quantity (piece)').fill('8')
+  await page.getByLabel('Reason').fill('Weekly count')
+  await town.sql('update app.shop_stock set stock = 5 where item_id = $1', [member.lamp])
+  await page.getByRole('button', { name: 'Save stock' }).click()
+  await expect(status(page)).toHaveText('Stock changed while you counted. Refresh and count again.')
+  await expect(page.getByLabel('Quantity (piece)')).toHaveValue('')
+  await expect(page.getByLabel('Reason')).toHaveValue('Weekly count')
+  expect(await stock(town, member.lamp)).toBe(5)
 })
 
 test('each branch has stock of its own', async ({ town, memberPage }) => {

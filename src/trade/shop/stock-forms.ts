@@ -4,7 +4,7 @@ import { byId } from '../../ui/draw'
 import { choice, field, named, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
 import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
-import { codeOf, figure, LONGEST, money, quantity, typed, UNITS } from './rules'
+import { codeOf, figure, isRefused, LONGEST, money, quantity, typed, UNITS } from './rules'
 
 type ItemForm = Extract<OpenForm, { kind: 'product' }>
 
@@ -215,7 +215,13 @@ function submitStock(event: Event): void {
       p_id: values.change,
     }
     void save(async () => {
-      await changeStock(request)
+      try {
+        await changeStock(request)
+      } catch (error) {
+        // The stock is another one than when it was counted: the old count must not replace it with the next tap.
+        if (values.mode === 'count' && isRefused(error as Error)) fields.put({ quantity: '' })
+        throw error
+      }
       fields.forget()
     }, 'Stock updated.')
   })
