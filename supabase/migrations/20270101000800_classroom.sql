@@ -86,6 +86,10 @@ begin
   if auth.uid() is null then
     return new;
   end if;
+  if tg_op = 'UPDATE' then
+    perform app.keep_pace('class changes', 60, '1 minute');
+    return new;
+  end if;
   perform app.require_write();
   perform app.keep_pace('classes', 20, '1 hour');
   if not public.is_host() then
@@ -94,7 +98,7 @@ begin
   perform app.tell_class_reviewers();
   return new;
 end $$;
-create trigger check_class before insert on public.dc_classes for each row execute function app.check_class();
+create trigger check_class before insert or update on public.dc_classes for each row execute function app.check_class();
 
 -- A class that was never approved can be declined, and then goes with all that hangs on it. One that runs has students,
 -- who may have paid: an old screen takes nothing from them.
@@ -159,7 +163,6 @@ begin
   if auth.uid() is null then
     return new;
   end if;
-  perform app.require_write();
   perform app.keep_pace('joining classes', 60, '1 minute');
   -- The fee does not change meanwhile.
   select * into class from dc_classes where id = new.class_id for share;
@@ -172,9 +175,11 @@ end $$;
 create trigger check_class_joining before insert on public.dc_enrollments
   for each row execute function app.check_class_joining();
 
+-- Also before somebody pays: nobody pays for a class in which they may not take part.
 create function app.check_open_class(p_class public.dc_classes) returns void
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
+  perform app.require_write();
   if (p_class.approved and not p_class.archived) is not true then
     raise exception 'This class is not open.';
   end if;
@@ -243,7 +248,7 @@ create table public.dc_assignments (
   instructions text check (char_length(instructions) <= 3000),
   -- Shown, and never enforced.
   due_at       timestamptz check (due_at between '2000-01-01Z' and '2200-01-01Z'),
-  points       numeric not null default 100 check (points between 1 and 1000),
+  points       numeric(8, 4) not null default 100 check (points between 1 and 1000),
   created_at   timestamptz not null default now()
 );
 
@@ -362,7 +367,7 @@ create table public.dc_submissions (
   student_id    uuid not null default auth.uid() references auth.users on delete cascade,
   body          text check (char_length(body) <= 8000),
   url           text check (char_length(url) <= 400 and url ~* '^https?://'),
-  grade         numeric check (grade >= 0),
+  grade         numeric(8, 4) check (grade >= 0),
   feedback      text check (char_length(feedback) <= 500),
   -- How often the student has changed it: a mark is for the answer that the teacher has read.
   changes       int not null default 0,
@@ -478,7 +483,10 @@ declare
   quiz dc_quizzes;
 begin
   select * into quiz from dc_quizzes where id = p_quiz;
-  if not found or not app.in_class(quiz.class_id) then
+  if not found then
+    raise exception 'This quiz has been removed.';
+  end if;
+  if not app.in_class(quiz.class_id) then
     raise exception 'This quiz is not open to you.';
   end if;
   return jsonb_build_object('title', quiz.title, 'questions', (
@@ -499,7 +507,10 @@ declare
 begin
   perform app.keep_pace('quizzes', 30, '1 minute');
   select * into quiz from dc_quizzes where id = p_quiz;
-  if not found or quiz.class_id not in (select app.classes_joined()) then
+  if not found then
+    raise exception 'This quiz has been removed.';
+  end if;
+  if quiz.class_id not in (select app.classes_joined()) then
     raise exception 'This quiz is for the students of its class.';
   end if;
   select jsonb_build_object(
@@ -643,7 +654,7 @@ language sql stable set search_path = public, pg_temp as $$
     where student.class_id = p_class group by student.student_id
   )
   select jsonb_build_object(
-    'homework', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'points', points) order by place), '[]') from homework),
+    'homework', (select coalesce(jsonb_agg(jsonb_build_object('title', title, 'points', trim_scale(points)) order by place), '[]') from homework),
     'quizzes', (select coalesce(jsonb_agg(jsonb_build_object('title', title) order by place), '[]') from quizzes),
     'students', (
       select coalesce(jsonb_agg(jsonb_build_object(

@@ -220,9 +220,10 @@ describe('a class fee', () => {
     expect(await isIn(student)).toBe(false)
   })
 
-  test('is the class’s own, and not asked from its teacher', async () => {
+  test('is the class’s own, and not asked from whoever may not take part', async () => {
     expect(await begin(people.other!, 100)).toContain('The price is now ₦1,500.')
     expect(await begin(teacher)).toContain('You teach this class.')
+    expect(await begin(await town.caller({ suspended: true }))).toContain('Your account is suspended')
   })
 })
 

@@ -51,8 +51,7 @@ export function classScreen() {
   if (shown?.id !== route.id) return loading('class')
   if (!shown.row) return html`<p class="card">This class is no longer available.</p>`
   const isMember = isIn(standing(), shown.row)
-  if (!isMember)
-    return html`<div class="stack">${head(shown.row)}${banner(shown.row)}${joinCard(shown.row)}</div>`
+  if (!isMember) return html`${head(shown.row)}${banner(shown.row)}${joinCard(shown.row)}`
   return html`<div class="dc-class">
     ${sectionNav()}
     <div class="stack">${route.section ? openSection(shown, route.section) : overview(shown, shown.row)}</div>

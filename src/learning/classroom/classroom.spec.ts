@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible'
 import { openTools } from '../../../tests/support/moderator-tools'
 import { shot } from '../../../tests/support/shot'
+import { askForCode, codeFor } from '../../../tests/support/sign-in'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
 
 const open = async (page: Page) => {
@@ -150,6 +151,16 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await expect(student.getByText('To host, send a request for moderator approval.')).toBeVisible()
   await section(teacher, 'Gradebook')
   await expect(teacher.getByRole('row', { name: new RegExp(`^${tunde.name}`) })).toContainText('100%')
+})
+
+test('a link to a class leads there through the sign-in', async ({ town, page }) => {
+  const tunde = await town.member()
+  const id = await makeClass(town, await host(town), 'Linked', [])
+  await page.goto(`/#class-${id}`)
+  await askForCode(page, tunde.email)
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, tunde.email))
+  await tap(page, 'Sign in')
+  await expect(page.getByRole('heading', { name: 'Linked' })).toBeVisible()
 })
 
 test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) => {

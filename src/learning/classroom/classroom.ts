@@ -91,6 +91,9 @@ function goLive(): void {
   go('live')
 }
 
+/** The class to which a visitor has followed a link: it opens once they have signed in. */
+let linked = ''
+
 type Act = (id: string, control: HTMLElement) => unknown
 
 const removing =
@@ -159,9 +162,14 @@ export default {
     '#class-'(id) {
       go('learn')
       if (uid()) void TavroDigitalClassroom.open(isId(id) ? id : undefined)
+      else linked = id
     },
   },
   everywhere() {
+    if (linked && profileComplete()) {
+      void TavroDigitalClassroom.open(isId(linked) ? linked : undefined)
+      linked = ''
+    }
     if (!room.isOpen) return
     drawRoom()
     redrawMarking()

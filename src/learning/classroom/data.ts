@@ -105,6 +105,12 @@ async function readOwnAnswers(id: string): Promise<Parts['answers']> {
   return new Map(rows.map((row) => [row.assignment_id, row]))
 }
 
+/** The id of what the member has turned in. */
+export async function ownAnswerTo(homework: string): Promise<string> {
+  const own = from('dc_submissions').select('id').eq('assignment_id', homework).eq('student_id', uid()!)
+  return ((await answerTo(own.single())) as { id: string }).id
+}
+
 async function readOwnAttempts(id: string): Promise<Parts['attempts']> {
   const rows = await all<Attempt>(() =>
     ofClass('dc_quiz_attempts', id, 'quiz_id,student_id,score,total')

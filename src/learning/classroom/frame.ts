@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { profileComplete } from '../../core/people/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { byId, draw } from '../../ui/draw'
 import { choice, tick } from '../../ui/field'
 import { fullScreen } from '../../ui/full-screen'
@@ -58,7 +58,7 @@ export type Back = 'close' | 'home' | 'class-home' | 'back-class'
 
 /** One step back from what the room shows. */
 export function backStep(): [act: Back, label: string] {
-  if (!room.route.id) return ['close', 'Back to Learn']
+  if (!room.route.id || (isMeKnown() && !profileComplete())) return ['close', 'Back to Learn']
   if (quizUnderWay()) return ['back-class', 'Back to class']
   return room.route.section ? ['class-home', 'Back to class'] : ['home', 'All classes']
 }

@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { storeRow } from '../../core/backend/store-row'
+import { rowOf, storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { ms } from '../../lib/time'
 import { field } from '../../ui/field'
 import { linkify } from '../../ui/links'
 import { toast } from '../../ui/toast'
-import { added, change, failAs } from './data'
+import { added, change, failAs, ownAnswerTo } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { type Answer, type Homework, isLink, LONGEST, pointsOf, shortDate } from './rules'
@@ -200,10 +200,8 @@ async function turnIn(
   const stored = await storeRow('dc_submissions', {
     ...{ id: row, assignment_id: homework, student_id: uid()!, ...given },
   } as never)
-  if (stored.refused?.code !== '23505') return void (await added('', Promise.resolve(stored)))
-  await refresh()
-  const other = room.shown?.answers?.get(homework)
-  if (other) await change('dc_submissions', other.id, given)
+  if (stored.refused?.code !== '23505') return void rowOf(stored)
+  await change('dc_submissions', await ownAnswerTo(homework), given)
 }
 
 function showMarked({ title, points, instructions: task }: Homework, answer: Answer): void {

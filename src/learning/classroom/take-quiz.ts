@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { explain } from '../../core/backend/call'
 import { storeBy } from '../../core/backend/store-row'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { state } from '../../core/state'
@@ -37,7 +38,7 @@ export async function takeQuiz(id: string): Promise<void> {
   const classId = room.route.id!
   const { data, error } = await state.sb!.rpc('dc_quiz_take', { p_quiz: id })
   const quiz = data as unknown as Pick<Taken, 'title' | 'questions'> | null
-  if (error || !quiz) return toast('Could not open the quiz.')
+  if (error || !quiz) return toast(explain(error, 'Could not open the quiz.'))
   if (room.route.id !== classId || !room.isOpen) return
   const questions = quiz.questions ?? []
   const chosen = questions.map(() => -1)
@@ -93,11 +94,11 @@ async function submit(event: Event): Promise<void> {
   if (!taken || isSending) return
   isSending = true
   view.draw()
-  const { row } = await storeBy<Result>(taken.attempt, () =>
+  const { row, refused } = await storeBy<Result>(taken.attempt, () =>
     state.sb!.rpc('dc_quiz_submit', { p_quiz: taken.id, p_answers: taken.chosen, p_id: taken.attempt }),
   )
   isSending = false
-  if (!row) toast('Could not submit. Please try again.')
+  if (!row) toast(explain(refused, 'Could not submit. Please try again.'))
   else if (draftOf<Taken>(PLACE)?.id === taken.id) keepDraft(PLACE, { ...taken, result: row })
   if (row) view.drawFromTop()
   else view.draw()
