@@ -44,9 +44,10 @@ export class Rooms {
     if (!place && entry.since <= (this.sentOut.get(`${room} ${id}`) ?? 0))
       return 'This pass does not hold any more.'
 
+    // A room is gone with the last one in it: they leave before it is looked up.
+    if (lost && !place) this.end(lost, 'elsewhere')
     const seats = this.rooms.get(room) ?? new Map<string, Seat>()
     this.rooms.set(room, seats)
-    if (lost && !place) this.end(lost, 'elsewhere')
     const seat: Seat =
       place && lost
         ? lost

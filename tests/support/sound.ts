@@ -1,5 +1,22 @@
 import type { Page } from '@playwright/test'
 
+declare global {
+  interface Window {
+    lines: RTCPeerConnection[]
+  }
+}
+
+/** Keeps the lines to other pages at hand, where a feature shows nobody its room. Runs in the page before its code. */
+export function keepLines(): void {
+  window.lines = []
+  window.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(options?: RTCConfiguration) {
+      super(options)
+      window.lines.push(this)
+    }
+  }
+}
+
 /** Waits until the sound that `find` names on the page is there, and louder than silence. */
 export async function untilHeard<Named>(
   page: Page,

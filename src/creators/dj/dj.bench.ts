@@ -3,12 +3,12 @@ import { kilobytes } from '../../../bench/line.ts'
 import { openPhones } from '../../../bench/phones.ts'
 import type { Figure } from '../../../bench/run.ts'
 import { makeMember } from '../../../tests/support/members.ts'
+import { keepLines } from '../../../tests/support/sound.ts'
 
 declare global {
   interface Window {
     /** When the desk's test tone left, by the clock of this machine. */
     toneAt: number
-    lines: RTCPeerConnection[]
   }
 }
 
@@ -40,20 +40,7 @@ export async function measureShow(): Promise<Figure[]> {
         start.call(this, at)
       }
     })
-    const listener = await open(
-      'live',
-      '▶ Listen',
-      () => {
-        window.lines = []
-        window.RTCPeerConnection = class extends RTCPeerConnection {
-          constructor(options?: RTCConfiguration) {
-            super(options)
-            window.lines.push(this)
-          }
-        }
-      },
-      'another',
-    )
+    const listener = await open('live', '▶ Listen', keepLines, 'another')
     await listener.waitForTimeout(5000)
     const delays: number[] = []
     for (let n = 0; n < 5; n++) delays.push(await delayOf(dj, listener))

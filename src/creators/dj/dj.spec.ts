@@ -1,13 +1,8 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
+import { keepLines } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
-
-declare global {
-  interface Window {
-    lines: RTCPeerConnection[]
-  }
-}
 
 /** Ten seconds of a tone in the left ear alone. */
 function toneAtTheLeft(): Buffer {
@@ -47,6 +42,12 @@ const earsOf = (page: Page) =>
     await sound.close()
     return loudest
   })
+
+const playSong = async (booth: Locator) => {
+  const file = { name: 'Left.wav', mimeType: 'audio/wav', buffer: toneAtTheLeft() }
+  await booth.locator('[data-dj-file="0"]').setInputFiles(file)
+  await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
+}
 
 const openBooth = async (page: Page) => {
   await page.goto('/')
@@ -108,26 +109,13 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   await shot(dj, 'dj-desk')
 
   const listener = await memberPage(bola)
-  await listener.addInitScript(() => {
-    window.lines = []
-    window.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor(options?: RTCConfiguration) {
-        super(options)
-        window.lines.push(this)
-      }
-    }
-  })
+  await listener.addInitScript(keepLines)
   const seat = await openBooth(listener)
   await seat.getByRole('button', { name: '▶ Listen' }).click()
   await expect(seat.getByText('DJ Cocoa · 1 listening')).toBeVisible()
   await expect(booth.getByText('DJ Cocoa · 1 listening')).toBeVisible()
 
-  await booth.locator('[data-dj-file="0"]').setInputFiles({
-    name: 'Left.wav',
-    mimeType: 'audio/wav',
-    buffer: toneAtTheLeft(),
-  })
-  await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
+  await playSong(booth)
   await expect(booth.getByText('● Audio is leaving your sound desk')).toBeVisible()
   await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
   const [left, right] = await earsOf(listener)
@@ -187,6 +175,30 @@ test('a DJ is asked for the tap that the browser wants, and the show ends with t
   await expect(seat.getByText('1 listening')).toBeVisible()
   await dj.goto('/robots.txt')
   await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+})
+
+test('a DJ goes on from another page, also after a break of the line', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+  await approvedShow(town, ada, 'Two phones')
+  const [first, second, listener] = [await memberPage(ada), await memberPage(ada), await memberPage(bola)]
+  await listener.addInitScript(keepLines)
+  const booths: Locator[] = []
+  for (const page of [first, second]) {
+    const booth = await openBooth(page)
+    await booth.getByRole('button', { name: 'My shows' }).click()
+    await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+    await expect(booth.getByText('You are live.')).toBeVisible()
+    booths.push(booth)
+  }
+  await expect(booths[0]!.getByText('You are in this show on another page now.')).toBeVisible()
+  await second.context().setOffline(true)
+  await second.waitForTimeout(1000)
+  await second.context().setOffline(false)
+
+  const seat = await openBooth(listener)
+  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  await playSong(booths[1]!)
+  await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
 })
 
 test('a sign-out ends the show, and what cannot be played says why', async ({ town, memberPage, faults }) => {

@@ -228,5 +228,11 @@ export default {
     line = ''
     booth?.close()
   },
+  close(byBack) {
+    // The studio may lie over it.
+    if (!booth || (byBack && document.querySelector('.sound-room ~ dialog[open]'))) return false
+    booth.close()
+    return true
+  },
   busy: () => now.visit !== null,
 } satisfies Feature

@@ -66,18 +66,23 @@ test('a song: a beat, a voice in time with it, saved as a file and as a draft', 
   }
   expect(Math.abs(begins[0]! - begins[1]!), String(begins)).toBeLessThan(0.02)
 
-  // What was sung is still there after a reload, and so is the draft after the sign-out of the take.
+  // What was sung is still there after a reload.
   await press('▣ Save draft')
   await expect(studio.getByText('Draft saved on this browser')).toBeVisible()
   await page.reload()
   await openStudio(page)
   await expect(studio.getByLabel('Your vocal recording')).toBeVisible()
   await expect(studio.getByLabel('Song name')).toHaveValue('Ọ̀rẹ́ mi!')
+  // The kept song is not the one that is open now.
+  page.once('dialog', (question) => question.dismiss())
+  await studio.getByLabel('Song name').fill('Another one')
+  await press('▣ Save draft')
   page.on('dialog', (question) => question.accept())
   await press('Clear take')
   await press('Kick step 3')
   await press('↻ Open saved draft')
   await expect(studio.getByText('Saved draft opened.')).toBeVisible()
+  await expect(studio.getByLabel('Song name')).toHaveValue('Ọ̀rẹ́ mi!')
   await expect(studio.getByRole('button', { name: 'Kick step 3' })).toHaveAttribute('aria-pressed', 'true')
   await press('▶ Hear my song')
   await expect(studio.getByText('Playing your beat and vocals.')).toBeVisible()

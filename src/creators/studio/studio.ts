@@ -256,5 +256,10 @@ export default {
     },
   },
   signedOut: forget,
+  close() {
+    if (!studio) return false
+    if (mayClose()) studio.close()
+    return true
+  },
   busy: () => now.recording !== null || player.isPlaying,
 } satisfies Feature

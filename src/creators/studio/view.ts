@@ -163,7 +163,7 @@ const voiceSection = ({ beat, voice }: Settings, change: Change) => html`
       <button class="btn ${now.take ? '' : 'primary'}" type="button" data-studio="record" ?disabled=${live(Boolean(now.recording))}>
         ● Record vocals
       </button>
-      <button class="btn" type="button" data-studio="finish" ?disabled=${live(!now.recording)}>■ Finish take</button>
+      <button class="btn ${now.recording ? 'primary' : ''}" type="button" data-studio="finish" ?disabled=${live(!now.recording)}>■ Finish take</button>
       <button class="btn" type="button" data-studio="preview" ?disabled=${live(!now.take)}>▶ Hear my song</button>
       <button class="btn" type="button" data-studio="clear" ?disabled=${live(!now.take)}>Clear take</button>
     </div>
