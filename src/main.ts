@@ -14,6 +14,10 @@ import { state } from './core/state'
 import { byId } from './ui/draw'
 import { followPlayers } from './ui/playing'
 
+// Before anything is drawn: the first drawing shows the right place, for whoever is here.
+begin()
+byId('opening')?.remove()
+
 // What the first sight of the home page needs. Every other code comes when somebody asks for it.
 const first = import.meta.glob<Feature>('./*/first-sight.ts', { eager: true, import: 'default' })
 for (const feature of features) {
@@ -30,8 +34,6 @@ publishHeaderHeight()
 watchPanelFocus()
 followPlayers()
 
-begin()
-byId('opening')?.remove()
 render()
 start().catch((error) => {
   console.error('The page could not start.', error)

@@ -1,3 +1,4 @@
+import { beforeReload } from '../ui/before-reload'
 import { recall } from '../ui/storage'
 import { forgetPlace } from './account/asked-for'
 import { awaited, openClient, SIGNING_IN, savedSession } from './account/session'
@@ -8,7 +9,7 @@ import { followLink } from './features/ways-in'
 import { followChanges } from './news/changes'
 import { wake } from './news/wake'
 import { openHome } from './page/actions'
-import { closePanels, render } from './page/frame'
+import { closePanels, LAST_PLACE, render } from './page/frame'
 import { openRegister, openSignIn } from './page/panels'
 import { loadMe } from './people/me'
 import { loadAll } from './posts/forum'
@@ -26,7 +27,7 @@ export function begin(): void {
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
   if (!arrival.startsWith('#sign-in=') && !isSigningIn()) forgetPlace()
-  openAddress(arrival)
+  openAddress(arrival || beforeReload(LAST_PLACE) || '')
   // A link pasted into the open page leads on too, and the browser's Back from there leads home. A drawing in between
   // may have written the old place's address over it.
   window.addEventListener('hashchange', ({ newURL }) => follow(new URL(newURL).hash))

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { CAT } from '../core/backend/vocabulary'
-import { isMine, likeCount, nameOf, photoUrl, uid } from '../core/people/people'
+import { cardPhotoUrl, isMine, likeCount, nameOf, uid } from '../core/people/people'
 import { statusTag, who } from '../core/people/who'
 import { commentCount } from '../core/posts/forum'
 import { state, type Thread } from '../core/state'
@@ -14,7 +14,7 @@ import { shownByAll } from './fresh'
 import { feedVideo } from './media/clips'
 import { swipeGallery } from './media/gallery'
 import { postLocation } from './place'
-import { archivedDailyUpdate, hasTitle, linkedVideos, type Repost, withoutLinks } from './rules'
+import { archivedDailyUpdate, closeLines, hasTitle, linkedVideos, type Repost, withoutLinks } from './rules'
 import { socialLine } from './social/line'
 import { feedUi } from './under-way'
 
@@ -61,7 +61,7 @@ function drawCard(post: Thread, scope: string, repost?: Repost) {
     <div class="who" data-open=${post.id}>${who(post.authorId, written(post, inList))}</div>
     <a class=${inList ? 'row-content' : 'bf-tap'} href="#post-${post.id}" data-open=${post.id}>
       ${statusTag(post.status)}${hasTitle(post) ? html`<h3>${post.title}</h3>` : nothing}${
-        text ? html`<p class="post-text">${text}</p>` : nothing
+        text ? html`<p class="post-text">${closeLines(text)}</p>` : nothing
       }${hasTitle(post) || text ? nothing : html`<span class="sr">Open post</span>`}
     </a>
     ${isMine(post.authorId) ? ownerStrip(post) : nothing}${place}${shown}${feedFooter(post, scope)}
@@ -103,7 +103,7 @@ function firstMedium({ id, images, authorId }: Thread) {
   if (!first) return nothing
   if (isVideo(first)) return html`<p><span class="chip">▶ Video story</span></p>`
   return html`<div class="ph first-photo" data-open=${id}>
-    <img src=${photoUrl(first)} alt="Photo from ${nameOf(authorId)}" loading="lazy" decoding="async" />
+    <img src=${cardPhotoUrl(first)} alt="Photo from ${nameOf(authorId)}" loading="lazy" decoding="async" />
     ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}
   </div>`
 }

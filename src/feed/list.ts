@@ -13,6 +13,7 @@ import { remembered } from '../lib/remembered'
 import { MINUTE, minuteNow } from '../lib/time'
 import { byId, show } from '../ui/draw'
 import { icon } from '../ui/icon'
+import { keepsRoom } from '../ui/kept-room'
 import { watchListEnd } from '../ui/list-end'
 import { postRow } from './card'
 import { drawPosts } from './draw-posts'
@@ -34,7 +35,7 @@ export function renderList(): void {
   if (!show(list, state.cat !== 'home')) {
     drawPosts(list, nothing)
   } else if (state.view === 'list') {
-    drawPosts(list, html`${toolbar()}${added('list-top')}${state.status === 'loading' ? loading : posts()}`)
+    drawPosts(list, html`${toolbar()}${overPosts()}${state.status === 'loading' ? loading : posts()}`)
     watchEnd(shelf.isWhole ? list.querySelector('[data-more-posts]') : null)
     if (!shelf.isWhole && shelf.posts.size) drawOthers()
   }
@@ -61,6 +62,12 @@ export function sortBy(sort: typeof state.sort): void {
   renderList()
 }
 
+/** After so many posts comes what features add among them. */
+const AMONG = 3
+
+const overPosts = () =>
+  html`<div ${keepsRoom(`list-${state.cat}`, 164)}><div class="week">${added('list-top')}</div></div>`
+
 const loading = html`<div class="card loading" role="status">Loading posts…<br />Connecting to the forum.</div>`
 
 const toolbar = () => html`
@@ -77,6 +84,7 @@ const toolbar = () => html`
 
 function posts() {
   const found = visibleThreads()
+  const shown = shelf.isWhole ? found : found.slice(0, AT_FIRST)
   const isOver = shelf.is === 'here' && !shelf.next
   const isArchive = state.sort === 'archive'
   const locked = dailyLocked() && (state.cat === 'discussion' || state.cat === 'all')
@@ -88,9 +96,9 @@ function posts() {
     }</p>
     <section class="feed edge" aria-label="Posts">
       ${locked ? dailyLockCard() : nothing}${found.length || locked || !isOver ? nothing : noPosts()}${repeat(
-        shelf.isWhole ? found : found.slice(0, AT_FIRST),
-        (post) => post.id,
-        postRow,
+        [...shown.slice(0, AMONG), null, ...shown.slice(AMONG)],
+        (post) => post?.id,
+        (post) => (post ? postRow(post) : added('list-among')),
       )}
     </section>
     ${isOver ? nothing : shelf.is === 'missing' ? failed : html`<p class="loading" data-more-posts>Loading posts…</p>`}`

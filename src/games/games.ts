@@ -2,8 +2,10 @@ import './games.css'
 import { html } from 'lit-html'
 import type { Feature } from '../core/features/feature'
 import { advice, findReason } from '../core/page/not-loaded'
+import { beforeReload } from '../ui/before-reload'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
+import { keep } from '../ui/storage'
 import { memberId, TavroGameAccess } from './shared/access'
 import { bringUpGame } from './shared/section'
 
@@ -61,7 +63,11 @@ const pictures = import.meta.glob<string>('./pictures/*.svg', {
   query: '?no-inline',
 })
 
+/** The game on the table, for a phone that loads the page anew by itself. */
+const KEY = 'tavro-game-chosen'
+
 let chosen = ''
+let before = beforeReload(KEY)
 let lastMember = memberId()
 let failed = ''
 
@@ -70,7 +76,7 @@ export const TavroGames = {
   /** Shows or leaves the games page. Leaving forgets the choice; each game keeps its own state. */
   renderVisibility(visible: boolean) {
     TavroGameAccess.sync(visible)
-    if (!visible || memberId() !== lastMember) chosen = failed = ''
+    if (!visible || memberId() !== lastMember) putAway()
     lastMember = memberId()
     show('gamesView', visible)
     show(byId('gamesWelcome'), visible && !chosen && TavroGameAccess.allowed())
@@ -78,7 +84,13 @@ export const TavroGames = {
     draw('gamesHub', choices())
     draw('gamesNote', failed ? fetchFailed() : '')
     if (chosen === 'ludo') window.TavroLudo?.render()
+    if (visible && before) choose(before)
   },
+}
+
+function putAway() {
+  if (chosen) keep(KEY, null, 'tab')
+  chosen = failed = ''
 }
 
 function choose(key: string) {
@@ -86,6 +98,8 @@ function choose(key: string) {
   const game = GAMES[key]
   chosen = key
   failed = ''
+  before = null
+  keep(KEY, key, 'tab')
   TavroGames.renderVisibility(true)
   dispatchEvent(new CustomEvent('tavro-game-chosen', { detail: key }))
   // At the first visit the section is still empty, and the page too short to bring it up.

@@ -6,6 +6,18 @@ export const imgPaths = (value: unknown): string[] =>
     ? value.filter((path): path is string => typeof path === 'string' && MEDIA_PATH.test(path)).slice(0, 4)
     : []
 
+/**
+ * The smaller photo that lies beside a large one, for cards and lists; the photo itself where it has none. The name tells:
+ * nobody asks in vain for what older photos lack.
+ */
+export const smallerOf = (path: string) =>
+  HAS_SMALLER.test(path) ? path.replace(/(\.[a-z]+)$/, '-800$1') : path
+const HAS_SMALLER = /\/[0-9a-f]{24}00000800\.[a-z]+$/
+
+/** The name of a new photo or clip, 32 digits long. */
+export const fileName = (random: string, hasSmaller: boolean) =>
+  hasSmaller ? `${random.slice(0, 24)}00000800` : random
+
 export const isVideo = (path: string) => /\.(mp4|webm|mov)$/.test(path)
 
 /** The clips that members may add, by the ending of their file. */

@@ -84,13 +84,21 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 grant execute on function app.my_loose_files to authenticated;
 
+-- Many photos have a smaller one beside them, for cards and lists: `<name>-800.jpg`. It belongs to the photo, and the
+-- rights of the photo hold for both.
+create function app.photo_of(p_name text) returns text
+language sql immutable set search_path = '' as $$
+  select regexp_replace(p_name, '-800(\.[a-z]+)$', '\1')
+$$;
+grant execute on function app.photo_of to authenticated;
+
 -- Removing a file needs both rights.
 create policy "photos: members and moderators find" on storage.objects for select to authenticated
   using (
     bucket_id = 'photos' and (
       (storage.foldername(name))[1] = (select auth.uid())::text
       or (select app.is_moderator())
-      or name in (select app.my_loose_files())
+      or app.photo_of(name) in (select app.my_loose_files())
     )
   );
 create policy "photos: members and moderators remove" on storage.objects for delete to authenticated
@@ -98,7 +106,7 @@ create policy "photos: members and moderators remove" on storage.objects for del
     bucket_id = 'photos' and (
       (storage.foldername(name))[1] = (select auth.uid())::text
       or (select app.is_moderator())
-      or name in (select app.my_loose_files())
+      or app.photo_of(name) in (select app.my_loose_files())
     )
   );
 
@@ -117,4 +125,4 @@ end $$;
 grant execute on function app.is_shown to authenticated;
 
 create policy "photos: what is shown stays" on storage.objects as restrictive for delete to authenticated
-  using (bucket_id <> 'photos' or not app.is_shown(name));
+  using (bucket_id <> 'photos' or not app.is_shown(app.photo_of(name)));

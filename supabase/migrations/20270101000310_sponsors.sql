@@ -131,7 +131,7 @@ begin
 end $$;
 grant execute on function app.is_logo_in_use to authenticated;
 create policy "photos: logos in use stay" on storage.objects as restrictive for delete to authenticated
-  using (bucket_id <> 'photos' or not app.is_logo_in_use(name));
+  using (bucket_id <> 'photos' or not app.is_logo_in_use(app.photo_of(name)));
 
 
 -- On the moderators' record, with the name of the business.

@@ -210,7 +210,7 @@ begin
 end $$;
 grant execute on function app.is_entered to authenticated;
 create policy "photos: challenge entries keep theirs" on storage.objects as restrictive for delete to authenticated
-  using (bucket_id <> 'photos' or not app.is_entered(name));
+  using (bucket_id <> 'photos' or not app.is_entered(app.photo_of(name)));
 
 
 -- Votes -----------------------------------------------------------------------------------------------------

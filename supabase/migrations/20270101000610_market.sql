@@ -60,7 +60,7 @@ $$;
 grant execute on function app.is_listed to authenticated;
 
 create policy "photos: what a listing shows stays" on storage.objects as restrictive for delete to authenticated
-  using (bucket_id <> 'photos' or not app.is_listed(name));
+  using (bucket_id <> 'photos' or not app.is_listed(app.photo_of(name)));
 
 
 -- A number that a member has typed; null when the field is empty.

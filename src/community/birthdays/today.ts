@@ -125,7 +125,7 @@ export default {
     name: [0, (member) => TavroBirthdays.badge(member)],
     // On the home page it stands beside the posts, where there is room.
     column: () => (state.cat === 'home' ? corner() : nothing),
-    'list-top': () => (state.cat === 'discussion' ? corner() : nothing),
+    'list-among': () => (state.cat === 'discussion' ? corner() : nothing),
     me: [
       10,
       () => html`<section class="card stack">

@@ -92,12 +92,13 @@ function events() {
       <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
     </div>
     ${found.length ? cards(found) : isUnread ? nothing : html`<p class="empty small">${none}</p>`}
-    <p class="soft">
-      Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay
-      private.
-    </p>
+    ${calendar.loadedAt || isUnread ? aboutTimes : nothing}
   </section>`
 }
+
+const aboutTimes = html`<p class="soft">
+  Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay private.
+</p>`
 
 const choose = ({ target }: Event) => showList((target as HTMLSelectElement).value)
 

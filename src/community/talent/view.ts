@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
-import { isMine, nameOf, photoUrl } from '../../core/people/people'
+import { cardPhotoUrl, isMine, nameOf, photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
 import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
@@ -59,7 +59,7 @@ export function drawTalent(section: HTMLElement): void {
       <div id="talentResults" class="tl-list">
         ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
       </div>
-      ${guide}
+      ${ifNone(TAG, guide, nothing)}
     </div>`,
   )
 }
@@ -139,7 +139,7 @@ function gallery({ media, headline }: Showcase) {
                   preload="none"
                   aria-label="${headline} video ${index + 1}"
                 ></video>`
-              : html`<img src=${photoUrl(path)} alt="${headline} · work sample ${index + 1}" loading="lazy" decoding="async" />`
+              : html`<img src=${cardPhotoUrl(path)} alt="${headline} · work sample ${index + 1}" loading="lazy" decoding="async" />`
           }
         </div>`,
       )}

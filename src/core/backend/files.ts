@@ -1,6 +1,6 @@
 import { randomHex } from '../../lib/ids'
-import { CLIP_TYPES } from '../../lib/media'
-import { EXT } from '../../ui/pictures'
+import { CLIP_TYPES, fileName, smallerOf } from '../../lib/media'
+import { EXT, forCards } from '../../ui/pictures'
 import { uid } from '../people/people'
 import { state } from '../state'
 import { uploadFile, type Way } from './upload'
@@ -50,14 +50,22 @@ export async function dropPhotos(paths: readonly string[]): Promise<void> {
   uploaded = new WeakMap()
   await state
     .sb!.storage.from(BUCKET)
-    .remove([...paths])
+    .remove([...new Set(paths.flatMap((path) => [path, smallerOf(path)]))])
     .catch(() => {})
 }
 
 async function put(file: Blob, way?: Way): Promise<string> {
-  const path = `${uid()}/${randomHex()}.${ENDINGS[file.type] ?? 'jpg'}`
   const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
-  await uploadFile(BUCKET, path, typed, way)
+  const smaller = await forCards(typed)
+  const path = `${uid()}/${fileName(randomHex(), Boolean(smaller))}.${ENDINGS[typed.type] ?? 'jpg'}`
+  try {
+    // First, for the photo's name promises it.
+    if (smaller) await uploadFile(BUCKET, smallerOf(path), smaller, { signal: way?.signal })
+    await uploadFile(BUCKET, path, typed, way)
+  } catch (error) {
+    if (smaller) void dropPhotos([path])
+    throw error
+  }
   return path
 }
 

@@ -181,8 +181,9 @@ export interface Spots {
   column(): unknown
   adverts(): unknown
   supporters(): unknown
-  /** Over the posts of a list. */
+  /** Over the posts of a list, and below the third of them. */
   'list-top'(): unknown
+  'list-among'(): unknown
   /** The member's own account page, "Me". */
   me(): unknown
   /** Behind a member's name, wherever it stands. `words` asks for more than a sign. */

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
+import { keepsRoom } from '../../ui/kept-room'
 import { added } from '../features/features'
 import { state } from '../state'
 
@@ -13,9 +14,15 @@ export function drawAdverts(): void {
   const adverts = added('adverts')
   draw(
     'advertRail',
-    html`${added('column')}
+    html`<div ${keepsRoom(`column-${state.cat}`, state.cat === 'home' ? 546 : 250)}>
+        <div class="stack">${added('column')}</div>
+      </div>
       <h2>Advert Corner</h2>
-      ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}${added('supporters')}
+      <div ${keepsRoom('adverts', 250)}>
+        <div class="stack">
+          ${adverts.length ? adverts : html`<p>Show your business to the Tavro community.</p>`}${added('supporters')}
+        </div>
+      </div>
       <button class="btn" type="button" data-action="advertise">Advertise your business</button>`,
   )
 }

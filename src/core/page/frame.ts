@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { byId, draw, show } from '../../ui/draw'
 import { silence } from '../../ui/playing'
+import { keep } from '../../ui/storage'
 import { showChosenTabs } from '../../ui/tabs'
 import { rememberPlace } from '../account/asked-for'
 import { NOT_SET_UP } from '../backend/vocabulary'
@@ -105,6 +106,9 @@ function sectionOf(place: Located): HTMLElement {
 
 // ---- Coming and going
 
+/** Not every place has an address: the tab knows where the member is. */
+export const LAST_PLACE = 'tavro-last-place'
+
 /** Where the member came last, and the thing that is open there. */
 let here: { place: Located; id: string | null; member: string | null } | null = null
 /** Who comes again to the same place means it: it begins anew. */
@@ -124,6 +128,7 @@ function enter(place: Located): void {
   here = null
   const isAsked = anew
   anew = false
+  keep(LAST_PLACE, place.name, 'tab')
   if (!isOpen(place)) return
   const { feature } = place
   const record = feature.records.find(({ draw }) => draw?.[place.name])

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { isId } from '../../lib/ids'
 import { avatar } from '../../lib/initials'
+import { smallerOf } from '../../lib/media'
 import { remembered } from '../../lib/remembered'
 import { icon } from '../../ui/icon'
 import { toPerson } from '../backend/rows'
@@ -42,6 +43,9 @@ export const nameOf = (id: MemberId) => profileOf(id)?.displayName ?? 'Member'
 /** The public address of a file in the `photos` bucket. */
 export const photoUrl = (path: string) =>
   `${state.cfg?.supabaseUrl ?? ''}/storage/v1/object/public/${BUCKET}/${path}`
+
+/** The same for cards and lists, which show the photo smaller. */
+export const cardPhotoUrl = (path: string) => photoUrl(smallerOf(path))
 
 /** A member's name and picture. The picture's address ends in `#m=<id>`: a tap on it opens that member's profile. */
 export function person(id: MemberId): { name: string; avatarUrl: string } {

@@ -216,9 +216,8 @@ export const areTaggedHere = (name: string, all = false) =>
 
 const talks = wanted(async (ids) => {
   const heard = await Promise.all(ids.map(readComments))
-  render()
   return heard.every(Boolean)
-})
+}, render)
 
 async function readComments(postId: string): Promise<boolean> {
   const me = uid()

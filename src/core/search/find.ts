@@ -22,9 +22,12 @@ export const matching = <Record extends object>(
     return words.every((word) => text.includes(word))
   })
 
-/** The part of a body around the first word found. */
+/** The part of a body around the first word found, its lines one after the other. */
 export function snippet(body: string, words: string[]): string {
-  const line = body.replace(/\s+/g, ' ').trim()
+  const line = body
+    .trim()
+    .replace(/\s*\n\s*/g, ' · ')
+    .replace(/\s+/g, ' ')
   const folded = fold(line)
   const found = words.map((word) => folded.indexOf(word)).find((position) => position >= 0) ?? 0
   const start = Math.max(0, found - 40)

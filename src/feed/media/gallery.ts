@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../../core/people/people'
+import { cardPhotoUrl, photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
 import { feedVideo, ifUnplayable } from './clips'
 
@@ -23,7 +23,7 @@ export const gallery = (paths: string[]) => swipeGallery(paths)
 function medium(path: string, place: number, name: string, feed: boolean) {
   if (!isVideo(path)) {
     return html`<button type="button" data-photo=${path} aria-label="Open photo ${place}">
-      <img src=${photoUrl(path)} alt="Photo ${place} from ${name}" loading="lazy" decoding="async" />
+      <img src=${cardPhotoUrl(path)} alt="Photo ${place} from ${name}" loading="lazy" decoding="async" />
     </button>`
   }
   return feed

@@ -8,39 +8,52 @@ import { board } from './board'
 import { type Challenge, leftUntil, medal, PHASES, phaseOf, TYPES, winnersOf } from './rules'
 import './challenges.css'
 
-/** One challenge: short on the home page, whole in its place. */
-export function challengeCard(challenge: Challenge, compact: boolean) {
-  const { id, title, description, rules, entry_type } = challenge
-  const phase = phaseOf(challenge)
+/** One challenge, whole in its place. */
+export function challengeCard(challenge: Challenge) {
+  const { id, title, description, rules } = challenge
   const winners = winnerNames(id)
-  return html`<p class="kicker">
-      <span aria-hidden="true">🏆</span> ${compact ? "This week's challenge" : 'Weekly challenge'} · ${TYPES[entry_type]} ·
-      ${PHASES[phase]}
-    </p>
-    ${compact ? html`<h2 class="title">${title}</h2>` : html`<h1>${title}</h1>`}
-    ${description ? html`<p class=${compact ? 'ch-short' : 'ch-text'}>${closeGaps(description)}</p>` : nothing}
-    ${rules && !compact ? html`<p class="ch-text"><b>Rules:</b> ${closeGaps(rules)}</p>` : nothing}
-    ${phase === 'open' ? clock('Closes', challenge.closes_at) : phase === 'scheduled' ? clock('Opens', challenge.opens_at) : nothing}
-    ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}
-    ${
-      compact
-        ? html`<div class="actions">
-            <button class="btn plain" type="button" data-action="ch-past">Past challenges</button>
-            <button class="btn primary" type="button" data-action="challenge" data-id=${id}>
-              ${phase === 'open' ? 'Take part' : 'See entries'}
-            </button>
-          </div>`
-        : nothing
-    }`
+  return html`${kicker('Weekly challenge', challenge)}
+    <h1>${title}</h1>
+    ${description ? html`<p class="ch-text">${closeGaps(description)}</p>` : nothing}
+    ${rules ? html`<p class="ch-text"><b>Rules:</b> ${closeGaps(rules)}</p>` : nothing}
+    ${ticking(challenge, (words, clock) => html`<p class="ch-clock"><span>${words}</span>${clock}</p>`)}
+    ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}`
 }
+
+/** This week's, over the posts. */
+export function slimCard(challenge: Challenge) {
+  const { id, title, description } = challenge
+  const winners = winnerNames(id)
+  return html`<section id="chStrip" class="slim ch-strip" aria-label="This week's challenge">
+    ${kicker("This week's challenge", challenge)}
+    <h2 class="title">${title}</h2>
+    ${description ? html`<p class="ch-short">${closeGaps(description)}</p>` : nothing}
+    ${ticking(challenge, (words, clock) => html`<small>${words}</small><span class="end">${clock}</span>`)}
+    ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}
+    <div class="ch-ways">
+      <button class="btn plain small" type="button" data-action="challenge" data-id=${id}>
+        ${phaseOf(challenge) === 'open' ? 'Take part' : 'See entries'}
+      </button>
+      <button class="btn plain small" type="button" data-action="ch-past">Past challenges</button>
+    </div>
+  </section>`
+}
+
+const kicker = (what: string, challenge: Challenge) => html`<p class="kicker">
+  <span aria-hidden="true">🏆</span> ${what} · ${TYPES[challenge.entry_type]} · ${PHASES[phaseOf(challenge)]}
+</p>`
 
 export const winnerNames = (challenge: string) =>
   winnersOf(challenge, board.awards).map(({ place, user_id }) => `${medal(place)} ${nameOf(user_id)}`)
 
-const clock = (what: string, at: string) => html`<p class="ch-clock">
-  <span>${what} ${fmtLagos(ms(at))} (Nigeria time)</span>
-  <span class="countdown" data-until=${ms(at)} ${ref(begin)}></span>
-</p>`
+/** When it opens or closes, in words and as a running clock. */
+function ticking(challenge: Challenge, show: (words: string, clock: unknown) => unknown) {
+  const phase = phaseOf(challenge)
+  if (phase !== 'open' && phase !== 'scheduled') return nothing
+  const [what, at] = phase === 'open' ? ['Closes', challenge.closes_at] : ['Opens', challenge.opens_at]
+  const clock = html`<span class="countdown" data-until=${ms(at)} ${ref(begin)}></span>`
+  return show(`${what} ${fmtLagos(ms(at))} (Nigeria time)`, clock)
+}
 
 /** Later the page's ticker draws it, once a second. */
 const begin = (element?: Element) =>

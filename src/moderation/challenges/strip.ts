@@ -1,21 +1,17 @@
-import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { runCountdowns } from '../../ui/countdown'
 import { settle } from '../../ui/settle'
 import { board, loadChallenges } from './board'
-import { challengeCard, countdown } from './card'
+import { countdown, slimCard } from './card'
 import { currentOf } from './rules'
 
 // This week's challenge, over the posts.
 
 function strip() {
   const current = currentOf(board.list)
-  return (
-    current &&
-    html`<section id="chStrip" class="card stack ch-strip" aria-label="This week's challenge">${challengeCard(current, true)}</section>`
-  )
+  return current && slimCard(current)
 }
 
 runCountdowns(countdown, loadChallenges)

@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
-import { isMine, obadge, person, photoUrl, uid, vbadge } from '../../core/people/people'
+import { cardPhotoUrl, isMine, obadge, person, uid, vbadge } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtDay, ms } from '../../lib/time'
@@ -43,13 +43,14 @@ const notSetUp = html`<div class="empty">
   <p>An admin needs to run challenge-exams-help.sql.</p>
 </div>`
 
+/** The place fills from top to bottom: what stands below this comes after it. */
 const loading = html`<p class="card loading">Loading…</p>`
 
 function body() {
   const challenge = shown()
   return html`${board.failed ? failure : nothing}${moderatorPanel()}${
     challenge ? whole(challenge) : board.whole && !board.failed ? none : board.failed ? nothing : loading
-  }${past()}`
+  }${board.failed || (challenge ? opened() : board.whole) ? past() : nothing}`
 }
 
 const failure = html`<div class="fail" role="alert">
@@ -66,7 +67,7 @@ function whole(challenge: Challenge) {
   const phase = phaseOf(challenge)
   const below = opened()
   const isPoll = challenge.entry_type === 'poll'
-  return html`<article class="card stack">${challengeCard(challenge, false)}</article>
+  return html`<article class="card stack">${challengeCard(challenge)}</article>
     ${phase === 'open' && below ? html`<section class="card stack">${entryForm(challenge, below.entries)}</section>` : nothing}
     ${phase === 'closed' ? confirmation(challenge) : nothing}
     ${
@@ -120,7 +121,7 @@ function entryCard(entry: Entry, challenge: Challenge, { results }: Opened) {
     ${
       photo
         ? html`<button class="ph" type="button" data-photo=${photo} aria-label="Open photo">
-            <img src=${photoUrl(photo)} alt="" loading="lazy" />
+            <img src=${cardPhotoUrl(photo)} alt="" loading="lazy" />
           </button>`
         : nothing
     }

@@ -35,13 +35,18 @@ const words = (sponsor: Sponsor, label: string) =>
 export const sponsorCard = (sponsor: Sponsor) => leading(sponsor, 'ad', words(sponsor, 'SPONSORED'))
 
 /** Over the posts of a list, where no column beside them has room for it. */
-export const advertCorner = (
-  banner?: Sponsor,
-) => html`<section class="card stack sp-corner" aria-label="Advert Corner">
-  <div class="sp-head">
-    <h2><span aria-hidden="true">📣</span> Advert Corner</h2>
-    <span class="tag">PAID ADVERTS</span>
-    <small>Businesses and services from our community</small>
+export const advertCorner = (banner?: Sponsor) => html`<section class="sp-corner" aria-label="Advert Corner">
+  <div class="sp-head" title="Businesses and services from our community">
+    <h2 class="kicker"><span aria-hidden="true">📣</span> Advert Corner</h2>
+    <small class="sr">PAID ADVERTS</small>
+    <button
+      class="btn plain small"
+      type="button"
+      data-action="advertise"
+      title="Let our community discover your business."
+    >
+      Advertise your business →
+    </button>
   </div>
   ${
     banner
@@ -58,10 +63,6 @@ export const advertCorner = (
           >
         </button>`
   }
-  <div class="sp-head">
-    <small>Let our community discover your business.</small>
-    <button class="btn plain small" type="button" data-action="advertise">Advertise your business →</button>
-  </div>
 </section>`
 
 export const supporterList = (supporters: Sponsor[]) =>

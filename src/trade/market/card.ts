@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { isMine, nameOf, photoUrl } from '../../core/people/people'
+import { cardPhotoUrl, isMine, nameOf } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
@@ -54,7 +54,7 @@ const photos = ({ images, title, category }: Listing) =>
         <div class="mk-photos" role="group" tabindex="0" aria-label="Listing photos. Scroll left or right">
           ${images.map(
             (path, index) =>
-              html`<img src=${photoUrl(path)} alt="${title} · photo ${index + 1}" loading="lazy" />`,
+              html`<img src=${cardPhotoUrl(path)} alt="${title} · photo ${index + 1}" loading="lazy" />`,
           )}
         </div>
         ${images.length > 1 ? html`<small class="soft">Swipe photos ↔</small>` : nothing}

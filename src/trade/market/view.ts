@@ -57,13 +57,15 @@ export function drawMarket(section: HTMLElement): void {
         )}
       </div>
       ${isCut() ? html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>` : nothing}
-      <p class="soft">
-        Check the item and seller before paying. Agree on a safe place to meet. For cocoa and timber, check quality, weight,
-        documents and delivery terms.
-      </p>
+      ${market.listings || failed ? advice : nothing}
     </div>`,
   )
 }
+
+const advice = html`<p class="soft">
+  Check the item and seller before paying. Agree on a safe place to meet. For cocoa and timber, check quality, weight,
+  documents and delivery terms.
+</p>`
 
 const isCut = () => !market.all && (market.listings?.length ?? 0) >= FIRST
 const watchEnd = watchListEnd(wantAll)
@@ -102,13 +104,13 @@ export const chooseSector = (sector: string) =>
 
 function count(many: number) {
   if (market.failed) return 'Listings could not load. Please try Refresh.'
-  if (!market.listings) return nothing
+  if (!market.listings) return 'Loading…'
   return market.search.showMine ? `${many} of your listings` : `${many}${isCut() ? '+' : ''} listings`
 }
 
 function results(shown: Listing[]) {
   const { listings, failed } = market
-  if (!listings && !failed) return html`<p class="loading">Loading…</p>`
+  if (!listings && !failed) return nothing
   if (failed && !shown.length) {
     return html`<div class="fail">
       <span>Please use Refresh to try again.</span>

@@ -1,0 +1,121 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { type BrowserContext, chromium, devices, type Page } from '@playwright/test'
+import { startTown, type Town } from '../platform/index.ts'
+import { buildSite } from '../platform/site.ts'
+import { findChromium } from '../scripts/browser.ts'
+import type { About } from '../src/core/features/feature.ts'
+import { makeMember } from '../tests/support/members.ts'
+import type { Figure } from './run.ts'
+
+/** The line of a member on the hill: 150 ms, 200 KB a second. */
+const SLOW = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 50_000 }
+const WIDTHS = { phone: { width: 390, height: 844 }, desk: { width: 1440, height: 900 } }
+
+/**
+ * How far a page moves by itself while it opens on a slow line: the sum of all `layout-shift`, in every place, at the
+ * first visit and at the next. `PLACES='#posts #challenge'` takes those alone, `DETAILS=1` tells what moved.
+ */
+export async function measureStillness(): Promise<Figure[]> {
+  const town = await startTown({ rateLimits: false, demo: true, site: await buildSite() })
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-quic'] })
+  try {
+    const session = JSON.stringify(await (await makeMember(town)).signIn())
+    const addresses = process.env.PLACES?.split(' ') ?? (await everyPlace(town))
+    const figures: Figure[] = []
+    const measure = async (address: string) => {
+      for (const [device, viewport] of Object.entries(WIDTHS)) {
+        const context = await browser.newContext(
+          device === 'phone' ? { ...devices['Pixel 5'], viewport } : { viewport },
+        )
+        await context.addInitScript(
+          `localStorage['sb-127-auth-token'] ??= ${JSON.stringify(session)}; ${WATCH}`,
+        )
+        for (const visit of ['first visit', 'again']) {
+          figures.push({
+            what: `${address || 'home'}, ${device}, ${visit}`,
+            measured: await shifts(context, town.siteUrl + address),
+            unit: 'shifts',
+            atMost: LISTS.has(address) ? 0.05 : 0.1,
+          })
+        }
+        await context.close()
+      }
+    }
+    // A few at a time: each page mostly waits for its line.
+    const waiting = [...addresses]
+    const next = async (): Promise<void> => {
+      const address = waiting.shift()
+      if (address === undefined) return
+      await measure(address)
+      await next()
+    }
+    await Promise.all([next(), next(), next()])
+    return figures.sort((a, b) => b.measured - a.measured)
+  } finally {
+    await browser.close()
+    await town.close()
+  }
+}
+
+const LISTS = new Set(['', '#posts', '#daily-update'])
+
+/** The address of every place that a member can enter, a post and an event. */
+async function everyPlace(town: Town): Promise<string[]> {
+  const source = join(import.meta.dirname, '../src')
+  const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('about.ts'),
+  )
+  const abouts: About[] = await Promise.all(
+    files.map(async (name) => (await import(join(source, name))).default),
+  )
+  const places = abouts.flatMap(({ places = {} }) => Object.values(places))
+  const addresses = places
+    .filter(({ who = 'members', closed }) => !closed && (who === 'members' || who === 'everybody'))
+    .flatMap(({ address }) => address ?? [])
+  const [post] = await town.sql<{ id: string }>('select id from threads order by created_at desc limit 1')
+  const [event] = await town.sql<{ id: string }>('select id from town_events limit 1')
+  return [...new Set(['', ...addresses, `#post-${post!.id}`, `#event-${event!.id}`])]
+}
+
+interface Shift {
+  value: number
+  at: number
+  moved: string[]
+}
+
+/** Runs in the page, before its own code. */
+const WATCH = `
+  window.shifts = []
+  new PerformanceObserver((list) => {
+    for (const { value, startTime, sources } of list.getEntries())
+      window.shifts.push({
+        value,
+        at: Math.round(startTime),
+        moved: sources.map(({ node, previousRect: was, currentRect: is }) => {
+          const one = node?.tagName ? node : node?.parentElement
+          return [one?.tagName, one?.id, one?.className, was.x, was.y, was.height, '→', is.x, is.y, is.height].join(' ')
+        }),
+      })
+  }).observe({ type: 'layout-shift', buffered: true })`
+
+async function shifts(context: BrowserContext, url: string): Promise<number> {
+  const page = await context.newPage()
+  await slowDown(page)
+  await page.goto(url, { waitUntil: 'commit' })
+  await page.waitForLoadState('networkidle').catch(() => {})
+  await page.waitForTimeout(3000)
+  const all = await page.evaluate<Shift[]>('window.shifts')
+  if (process.env.DETAILS) {
+    console.log(`\n${url} ${page.viewportSize()!.width}`)
+    for (const { value, at, moved } of all) console.log(value.toFixed(3), at, moved.join('\n           '))
+  }
+  await page.close()
+  return all.reduce((sum, { value }) => sum + value, 0)
+}
+
+async function slowDown(page: Page): Promise<void> {
+  const line = await page.context().newCDPSession(page)
+  await line.send('Network.enable')
+  await line.send('Network.emulateNetworkConditions', SLOW)
+}
