@@ -34,9 +34,9 @@ export async function measureStillness(): Promise<Figure[]> {
         for (const visit of ['first visit', 'again']) {
           figures.push({
             what: `${address || 'home'}, ${device}, ${visit}`,
-            measured: await shifts(context, town.siteUrl + address),
-            unit: 'shifts',
-            atMost: LISTS.has(address) ? 0.05 : 0.1,
+            measured: 1000 * (await shifts(context, town.siteUrl + address)),
+            unit: 'thousandths of the screen',
+            atMost: LISTS.has(address) ? 50 : 100,
           })
         }
         await context.close()
@@ -103,8 +103,13 @@ async function shifts(context: BrowserContext, url: string): Promise<number> {
   const page = await context.newPage()
   await slowDown(page)
   await page.goto(url, { waitUntil: 'commit' })
-  await page.waitForLoadState('networkidle').catch(() => {})
-  await page.waitForTimeout(3000)
+  // A long list goes on loading only for who reads on.
+  await page.waitForFunction(
+    () =>
+      window.TavroCommunity && !document.querySelector('.main > :not([hidden]) .loading:not(:last-child)'),
+  )
+  await page.waitForLoadState('networkidle')
+  await page.waitForTimeout(4000)
   const all = await page.evaluate<Shift[]>('window.shifts')
   if (process.env.DETAILS) {
     console.log(`\n${url} ${page.viewportSize()!.width}`)

@@ -12,6 +12,7 @@ import { remembered } from '../lib/remembered'
 import { MINUTE, minuteNow } from '../lib/time'
 import { byId } from '../ui/draw'
 import { keepsRoom } from '../ui/kept-room'
+import { keep, recall, recallJson } from '../ui/storage'
 import { feedPost } from './card'
 import { drawPosts } from './draw-posts'
 import { boardItems, type Repost } from './rules'
@@ -81,14 +82,34 @@ const hasDraft = () =>
 
 const WELCOME = html`<span lang="yo">Ẹ káàbọ̀</span>`
 
+interface Greeted {
+  id: string
+  name: string
+  picture: string
+}
+const GREETED = 'tavro-greeted'
+
+/** Who is greeted by name. On a slow line the name comes late: until then the device knows it from last time. */
+function greeted(): Greeted | null {
+  const id = uid()
+  if (id && !isRegistered()) {
+    const last = recallJson(GREETED) as Greeted | null
+    return last?.id === id ? last : state.status === 'loading' ? { id, name: '', picture: '' } : null
+  }
+  const now = id && { id, name: nameOf(id).split(' ')[0]!, picture: person(id).avatarUrl }
+  const text = now ? JSON.stringify(now) : null
+  if (text !== recall(GREETED)) keep(GREETED, text)
+  return now || null
+}
+
 function greeting() {
   const { welcome_title, welcome_text } = siteContent().settings
-  const member = isRegistered() ? uid()! : null
+  const member = greeted()
   return html`<div class="bento-top greet hills on-sky edge">
     <div>
       <h1>${
         member
-          ? html`${WELCOME}, ${nameOf(member).split(' ')[0]}`
+          ? html`${WELCOME}${member.name && `, ${member.name}`}`
           : welcome_title || html`${WELCOME} to Tavro`
       }</h1>
       <p class="soft-sky">
@@ -101,8 +122,8 @@ function greeting() {
       }
     </div>
     ${
-      member
-        ? html`<img class="avatar" src=${person(member).avatarUrl} alt="Your profile photo" width="76" height="76" />`
+      member?.picture
+        ? html`<img class="avatar" src=${member.picture} alt="Your profile photo" width="76" height="76" />`
         : html`<img class="logo" src="/art/mark.svg" alt="" width="72" height="72" />`
     }
   </div>`

@@ -24,5 +24,5 @@ it('marks what it shows, never across other signs', () => {
 it('shows the part of a long text where the word stands', () => {
   const text = `${'one two '.repeat(20)}drum ${'three '.repeat(40)}`
   expect(snippet(text, ['drum'])).toMatch(/^….{40}drum.+…$/)
-  expect(snippet('  short \n text ', ['text'])).toBe('short text')
+  expect(snippet('  short \n text ', ['text'])).toBe('short · text')
 })

@@ -31,10 +31,21 @@ export function watchPostButton(): void {
 }
 
 function place(): void {
-  const shown = isWanted()
-  show(button!, shown)
-  document.body.classList.toggle('post-fab-active', shown)
+  const isIn = isWanted()
+  document.body.classList.toggle('post-fab-active', isIn)
+  show(button!, isIn && !coversButton())
 }
+
+/** It steps aside for what else is tapped there. */
+function coversButton(): boolean {
+  const { bottom } = getComputedStyle(button!)
+  const end = innerHeight - Number.parseFloat(bottom)
+  return [...document.querySelectorAll('.acts, .gallery-bar')].some((row) => {
+    const box = row.getBoundingClientRect()
+    return box.height > 0 && box.top < end && box.bottom > end - SIZE
+  })
+}
+const SIZE = 60
 
 function isWanted(): boolean {
   if (!uid() || state.view !== 'list' || !PLACES.has(state.cat) || scrollY < 160) return false

@@ -93,8 +93,8 @@ test('each size of grid keeps its own round, and a damaged one is replaced', asy
   await expect(status(page)).toHaveText('Puzzle resized. Your progress for this grid size is restored.')
   await expect(page.getByText('1 / 8 found')).toBeVisible()
 
-  await page.reload()
+  // A phone that loads the page anew by itself is at the game again.
   await page.evaluate((key) => localStorage.setItem(key, '{"grid":["A"],"found":[1,2,3,4,5,6,7,8]}'), PHONE)
-  await openGame(page, 'Word search')
+  await page.reload()
   await expect(page.getByText('0 / 8 found')).toBeVisible()
 })
