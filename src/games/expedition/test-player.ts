@@ -80,7 +80,7 @@ function walkTo(run: Run, isGoal: (place: Place) => boolean) {
   }
 }
 
-/** The cheapest way to a goal over squares of half a metre. A step in sight of a guard costs as much as forty others. */
+/** The cheapest way to a goal over squares of one metre. A step in sight of a guard costs as much as forty others. */
 function findWay(run: Run, isGoal: (place: Place) => boolean): Place[] | null {
   interface Square extends Place {
     cost: number
@@ -90,7 +90,7 @@ function findWay(run: Run, isGoal: (place: Place) => boolean): Place[] | null {
   }
   const squares = new Map<number, Square>()
   const start = { x: run.x, z: run.z, cost: 0, from: null, done: false, price: 0 }
-  const name = ({ x, z }: Place) => Math.round(x * 2) * 1000 + Math.round(z * 2)
+  const name = ({ x, z }: Place) => Math.round(x) * 1000 + Math.round(z)
   squares.set(name(start), start)
   const waiting: Square[][] = [[start]]
 
@@ -104,14 +104,14 @@ function findWay(run: Run, isGoal: (place: Place) => boolean): Place[] | null {
         return way
       }
       for (const [dx, dz] of AROUND) {
-        const place = { x: (Math.round(square.x * 2) + dx!) / 2, z: (Math.round(square.z * 2) + dz!) / 2 }
+        const place = { x: Math.round(square.x) + dx!, z: Math.round(square.z) + dz! }
         let next = squares.get(name(place))
         if (!next) {
-          const price = !canStand(run, place) ? Number.POSITIVE_INFINITY : isSeen(run, place) ? 400 : 0
+          const price = !canStand(run, place) ? Number.POSITIVE_INFINITY : isSeen(run, place) ? 80 : 0
           next = { ...place, cost: Number.POSITIVE_INFINITY, from: null, done: false, price }
           squares.set(name(place), next)
         }
-        const through = cost + (dx && dz ? 14 : 10) + next.price
+        const through = cost + (dx && dz ? 3 : 2) + next.price
         if (next.done || through >= next.cost) continue
         next.cost = through
         next.from = square
