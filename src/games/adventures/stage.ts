@@ -19,3 +19,13 @@ export function takeStage(section: HTMLElement, on: boolean, width = 820): void 
   section.classList.toggle('aha-landscape', on && isUpright)
   fullScreen(section, on)
 }
+
+/** What a game is drawn on; the label tells those who do not see it how it is played. */
+export function makeCanvas(label: string): HTMLCanvasElement {
+  const canvas = document.createElement('canvas')
+  canvas.className = 'aha-canvas'
+  canvas.tabIndex = 0
+  canvas.setAttribute('role', 'img')
+  canvas.setAttribute('aria-label', label)
+  return canvas
+}

@@ -6,8 +6,9 @@ import { expose } from '../../ui/expose'
 import { fullScreen } from '../../ui/full-screen'
 import { savedGame } from '../../ui/saved-game'
 import { TavroHillsAudio } from '../adventures/audio'
+import { makeClock } from '../adventures/clock'
 import { onInterruption } from '../adventures/interruptions'
-import { type Quality, takeStage } from '../adventures/stage'
+import { makeCanvas, type Quality, takeStage } from '../adventures/stage'
 import { memberId, TavroGameAccess } from '../shared/access'
 import { onShown } from '../shared/section'
 import * as cards from './cards'
@@ -43,7 +44,6 @@ export const TavroExpedition = {
   },
 }
 
-const STEP = 1 / 60
 /** Seconds for which a message stays. */
 const TOLD = 3
 const MESSAGES: Partial<Record<Happening, string>> = {
@@ -117,7 +117,6 @@ function lay(card: cards.Card | null) {
 
 /** Overtaken by another beginning or by leaving, a scene that was still on its way is thrown away. */
 let turn = 0
-let frame = 0
 
 async function begin(chapter: number, from: Save | null = null) {
   end()
@@ -126,11 +125,7 @@ async function begin(chapter: number, from: Save | null = null) {
   Object.assign(now, { chapter, playing: run, toast: '', asking: false })
   toldUntil = 0
   controls.runs = false
-  canvas = document.createElement('canvas')
-  canvas.className = 'aha-canvas'
-  canvas.tabIndex = 0
-  canvas.setAttribute('role', 'img')
-  canvas.setAttribute('aria-label', CANVAS_LABEL)
+  canvas = makeCanvas(CANVAS_LABEL)
   draw(place, html`${canvas}${overlay}`)
   // The press that starts the mission unlocks the sound; the music waits for the briefing's end.
   TavroHillsAudio.set(true, now.sound, true)
@@ -149,9 +144,9 @@ async function begin(chapter: number, from: Save | null = null) {
       event.preventDefault()
       if (mine === turn) lay(cards.connectionLost)
     })
-    show(run, 0)
+    show()
     lay(cards.briefing(run))
-    startClock()
+    clock.start()
   } catch (error) {
     if (mine !== turn) return
     console.warn('The farm cannot be shown.', error)
@@ -162,7 +157,7 @@ async function begin(chapter: number, from: Save | null = null) {
 /** Gives back all that the mission held. */
 function end() {
   turn++
-  cancelAnimationFrame(frame)
+  clock.stop()
   controls.clear()
   book?.close()
   scene?.dispose()
@@ -180,45 +175,27 @@ function leave() {
 
 // ---- The clock
 
-let last = 0
-let owed = 0
 let toldUntil = 0
 
-function startClock() {
-  last = performance.now()
-  owed = 0
-  cancelAnimationFrame(frame)
-  frame = requestAnimationFrame(tick)
+const clock = makeClock({ isRunning, step: goOn, show }, 0.07)
+
+function goOn(dt: number) {
+  const run = now.playing!
+  const aimRay = scene!.chase.aimRay(run)
+  step(run, { ...controls.next(run.weapon !== 'none'), aimRay }, dt)
+  for (const event of run.events) {
+    hear(event, run)
+    if (isPaused()) return
+  }
 }
 
-/** The mission goes on in even steps, whatever the screen's pace; a slow phone slows it instead of skipping a step. */
-function tick(time: number) {
-  frame = requestAnimationFrame(tick)
-  const dt = Math.min(0.07, Math.max(0, time - last) / 1000 || 0.016)
-  last = time
-  if (!isRunning()) return
-  owed += dt
-  for (let steps = 0; owed >= STEP && steps < 5 && !isPaused(); steps++) {
-    const run = now.playing!
-    const aimRay = scene!.chase.aimRay(run)
-    step(run, { ...controls.next(run.weapon !== 'none'), aimRay }, STEP)
-    owed -= STEP
-    for (const event of run.events) {
-      hear(event, run)
-      if (isPaused()) break
-    }
-  }
-  if (isPaused()) return
+function show(dt = 0) {
   const run = now.playing!
   if (run.t > toldUntil) now.toast = ''
   // The picture first: it asks for the canvas' size, which is dear once the words over it have changed.
-  show(run, dt)
-  render()
-}
-
-function show(run: Run, dt: number) {
   scene!.render(run, dt)
   drawMap(overlay.querySelector('canvas')!, run, scene!.chase.yaw)
+  render()
 }
 
 function hear(event: Happening, run: Run) {
@@ -261,7 +238,7 @@ function pause() {
 function resume() {
   if (!canRest()) return
   lay(null)
-  startClock()
+  clock.start()
 }
 
 // ---- What the buttons do
@@ -392,7 +369,7 @@ function settle(section: HTMLElement) {
   })
   addEventListener('resize', () => {
     setStage()
-    if (now.playing && scene) show(now.playing, 0)
+    if (now.playing && scene) show()
   })
   addEventListener('pagehide', leave)
   addEventListener('tavro-game-access', () => {

@@ -1,7 +1,9 @@
 import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
+import { makeClock } from '../adventures/clock'
 import { HIDDEN, onInterruption } from '../adventures/interruptions'
+import { makeCanvas } from '../adventures/stage'
 import * as cards from './cards'
 import { makeControls } from './controls'
 import { type Event as Happening, type SavedRun, TavroHillsEngine } from './engine'
@@ -11,7 +13,6 @@ import { isOn, isPaused, now, overlay, place, render, setStage, store } from './
 import { CANVAS_LABEL, type Card, progressOf } from './view'
 
 const { create, step, snapshot, level } = TavroHillsEngine
-const STEP = 1 / 60
 const MESSAGES: Partial<Record<Happening, string>> = {
   checkpoint: 'Checkpoint reached · your safe return point.',
   respawn: 'Back at your safe point. Keep going!',
@@ -26,18 +27,13 @@ let scene: Scene | null = null
 let canvas: HTMLCanvasElement | null = null
 /** Grows with every start and end: what was begun before and arrives later counts no more. */
 let turn = 0
-let frame = 0
 
 export async function begin(trail: number, saved: SavedRun | null = null) {
   end()
   const mine = turn
   Object.assign(now, { playing: create(trail, saved), trail, asking: false, message: '' })
   lastSave = 0
-  canvas = document.createElement('canvas')
-  canvas.className = 'aha-canvas'
-  canvas.tabIndex = 0
-  canvas.setAttribute('role', 'img')
-  canvas.setAttribute('aria-label', CANVAS_LABEL)
+  canvas = makeCanvas(CANVAS_LABEL)
   draw(place, html`${canvas}${overlay}`)
   lay(cards.loading)
   // The press that starts the run lets the music begin.
@@ -60,7 +56,7 @@ export async function begin(trail: number, saved: SavedRun | null = null) {
     tell(level(trail).mission)
     lay(document.hidden ? cards.pause(HIDDEN, camera) : null)
     setStage(true)
-    startClock()
+    clock.start()
   } catch (error) {
     if (mine !== turn) return
     console.warn('The hills cannot be shown.', error)
@@ -71,7 +67,7 @@ export async function begin(trail: number, saved: SavedRun | null = null) {
 /** Gives back all that the run held, also while it was still loading. */
 export function end() {
   turn++
-  cancelAnimationFrame(frame)
+  clock.stop()
   controls.clear()
   scene?.dispose()
   scene = canvas = null
@@ -89,42 +85,29 @@ function lay(card: Card | null) {
 
 // ---- The clock
 
-let last = 0
-let owed = 0
 let lastSave = 0
 let messageTime = 0
 /** What the last picture said in words and figures. */
 let shown = ''
 
-function startClock() {
-  last = performance.now()
-  owed = 0
-  cancelAnimationFrame(frame)
-  frame = requestAnimationFrame(tick)
+const clock = makeClock(
+  { isRunning: () => now.playing !== null && scene !== null && !isPaused(), step: goOn, show },
+  0.08,
+)
+
+function goOn(dt: number) {
+  const run = now.playing!
+  step(run, controls.input, dt)
+  for (const event of run.events) {
+    TavroHillsAudio.effect(event)
+    if (MESSAGES[event]) tell(MESSAGES[event])
+    if (event === 'checkpoint') store()
+  }
+  if (run.phase === 'won' || run.phase === 'over') finish()
 }
 
-/** The run goes on in even steps, whatever the screen's pace; a slow phone slows it instead of skipping a step. */
-function tick(time: number) {
-  frame = requestAnimationFrame(tick)
-  const dt = Math.min(0.08, Math.max(0, time - last) / 1000 || 0.016)
-  last = time
-  const run = now.playing
-  if (!run || !scene || isPaused()) return
-  owed += dt
-  for (let steps = 0; owed >= STEP && steps < 6; steps++) {
-    step(run, controls.input, STEP)
-    owed -= STEP
-    for (const event of run.events) {
-      TavroHillsAudio.effect(event)
-      if (MESSAGES[event]) tell(MESSAGES[event])
-      if (event === 'checkpoint') store()
-    }
-    if (run.phase === 'won' || run.phase === 'over') {
-      finish()
-      break
-    }
-  }
-  owed = Math.min(owed, STEP)
+function show(dt: number) {
+  const run = now.playing!
   messageTime -= dt
   if (messageTime < 0) now.message = ''
   if (run.t - lastSave > 3) {
@@ -134,7 +117,7 @@ function tick(time: number) {
   const shows = [run.score, run.health, run.coinsCollected.size, progressOf(run), now.message].join()
   if (shows !== shown) render()
   shown = shows
-  scene.render(run, dt)
+  scene!.render(run, dt)
 }
 
 function tell(message: string) {
@@ -169,7 +152,7 @@ export function resume() {
   if (!canRest()) return
   lay(null)
   setStage(true)
-  startClock()
+  clock.start()
 }
 
 export const togglePause = () => (isPaused() ? resume() : pause())
