@@ -18,7 +18,8 @@ type Pair<Thing> = [Thing, Thing]
 
 /** The way from decks and microphone to the listeners. */
 export function mixer(sound: BaseAudioContext) {
-  const mix = new GainNode(sound)
+  // The limiter lifts what is quiet: so much less goes in, and two loud songs with a voice stay below full scale.
+  const mix = new GainNode(sound, { gain: 0.7 })
   const limiter = new DynamicsCompressorNode(sound)
   mix.connect(limiter)
   const decks: Pair<GainNode> = [new GainNode(sound), new GainNode(sound)]
@@ -28,10 +29,13 @@ export function mixer(sound: BaseAudioContext) {
     limiter,
     decks,
     set(crossfade: number, levels: Pair<number>) {
-      for (const [n, share] of shares(crossfade, levels).entries()) decks[n]!.gain.value = share
+      for (const [n, share] of shares(crossfade, levels).entries()) glide(decks[n]!, share)
     },
   }
 }
+
+/** A volume that jumps is heard as a click. */
+const glide = ({ gain, context }: GainNode, to: number) => gain.setTargetAtTime(to, context.currentTime, 0.01)
 
 export class Desk {
   readonly decks: Pair<Deck>
@@ -99,8 +103,8 @@ export class Desk {
 
   mix(): void {
     this.mixer.set(this.crossfade, this.levels)
-    this.monitor.gain.value = this.hearsMusic ? 1 : 0
-    if (this.voice) this.voice.gain.gain.value = this.microphoneLevel
+    glide(this.monitor, this.hearsMusic ? 1 : 0)
+    if (this.voice) glide(this.voice.gain, this.microphoneLevel)
   }
 
   async toggleMicrophone(): Promise<void> {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { kilobytes } from '../../../bench/line.ts'
 import { openPhones } from '../../../bench/phones.ts'
 import type { Figure } from '../../../bench/run.ts'
-import { makeMember } from '../../../tests/support/members.ts'
+import { type Member, makeMember } from '../../../tests/support/members.ts'
 import { keepLines } from '../../../tests/support/sound.ts'
 
 declare global {
@@ -16,31 +16,28 @@ declare global {
 export async function measureShow(): Promise<Figure[]> {
   const phones = await openPhones()
   const { town, line } = phones
-  const open = async (tab: string, button: string, prepare: () => void, host?: string) => {
-    const member = await makeMember(town, { moderator: true })
-    if (!host)
-      await town.sql(
-        `insert into tav_dj_shows (title, host_id, status) values ('Evening songs', $1, 'approved')`,
-        [member.id],
-      )
+  const open = async (member: Member, tab: 'live' | 'mine', button: string, prepare: () => void) => {
     const page = await (await phones.phone(member)).newPage()
     await page.addInitScript(prepare)
     await page.goto(town.siteUrl)
     await line.quiet()
-    await page.evaluate((tab) => window.TavroDJs!.open(tab as 'live'), tab)
+    await page.evaluate((tab) => window.TavroDJs!.open(tab), tab)
     await page.getByRole('button', { name: button }).click()
     await page.getByText(/\d listening/).waitFor()
     return page
   }
   try {
-    const dj = await open('mine', 'Open DJ controls', () => {
+    const host = await makeMember(town, { moderator: true })
+    const show = `insert into tav_dj_shows (title, host_id, status) values ('Evening songs', $1, 'approved')`
+    await town.sql(show, [host.id])
+    const dj = await open(host, 'mine', 'Open DJ controls', () => {
       const { start } = OscillatorNode.prototype
       OscillatorNode.prototype.start = function (at) {
         window.toneAt = Date.now()
         start.call(this, at)
       }
     })
-    const listener = await open('live', '▶ Listen', keepLines, 'another')
+    const listener = await open(await makeMember(town, { moderator: true }), 'live', '▶ Listen', keepLines)
     await listener.waitForTimeout(5000)
     const delays: number[] = []
     for (let n = 0; n < 5; n++) delays.push(await delayOf(dj, listener))

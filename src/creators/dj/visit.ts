@@ -25,7 +25,11 @@ export interface Visit {
   /** Oldest first. */
   chat: Message[]
   recording?: { stop(): Promise<Blob> }
+  /** Everybody is in their place: the DJ is heard, or the listener hears. */
+  isOn: boolean
   over: boolean
+  /** Something that shows is another now. */
+  changed: () => void
   /** Ends what runs beside it. */
   rest: () => void
 }
@@ -55,8 +59,9 @@ export async function join(show: Show): Promise<void> {
     if (own.over || !(await own.room.enter(pass))) return
     if (own.desk) await broadcast(own, own.desk)
     if (own.over) return
+    own.isOn = true
+    own.changed()
     follow(own)
-    greet(own)
   } catch (error) {
     if (own.over) return
     void leave(own)
@@ -76,15 +81,20 @@ function begin(show: Show): Visit {
     }),
     picture: startPicture(() => own),
     chat: [],
+    isOn: false,
     over: false,
+    changed,
     rest: () => {},
   }
-  let wasHeld = false
+  let stood = ''
   function changed(): void {
     if (own.over) return
-    const isHeld = Boolean(own.desk?.isHeld)
-    if (isHeld && !wasHeld && own.room.state === 'in') now.needsTap()
-    wasHeld = isHeld && own.room.state === 'in'
+    const stands = standing(own)
+    if (stands !== stood) {
+      stood = stands
+      now.say(stands)
+      if (stands === PAUSED) now.needsTap()
+    }
     now.changed()
   }
   now.visit = own
@@ -110,11 +120,21 @@ async function broadcast(own: Visit, desk: Desk): Promise<void> {
   if (!own.over) await act(show.id, show.status === 'approved' ? 'start' : 'heartbeat')
 }
 
-function greet({ desk, room }: Visit): void {
-  if (!desk) now.say(room.soundHeld ? 'Tap Enable sound to listen.' : 'Listening to the DJ.')
-  else if (desk.isHeld) now.needsTap()
-  else now.say('You are live. Choose music and press Play, or turn on your microphone.')
+const PAUSED = 'Your sound desk is paused. Tap Enable sound to resume broadcasting.'
+const WAITING = 'Connected, waiting for the DJ to send audio.'
+
+/** What the member is told of the sound, each time that it becomes another. */
+function standing({ isOn, desk, room }: Visit): string {
+  if (!isOn) return ''
+  if (room.state === 'reconnecting') return 'Checking the connection…'
+  if (desk) {
+    return desk.isHeld ? PAUSED : 'You are live. Choose music and press Play, or turn on your microphone.'
+  }
+  if (room.soundHeld) return 'Tap Enable sound to listen.'
+  return hasSound(room) ? 'Listening to the DJ.' : WAITING
 }
+
+const hasSound = ({ others }: Room) => others.some(({ tracks }) => tracks.length)
 
 /** Says again and again that the member is there, and hears what the others do. */
 function follow(own: Visit): void {
@@ -183,16 +203,17 @@ export function leaveAtOnce(own: Visit): void {
 }
 
 /** Straight from a tap, as phones want it. */
-export async function enableSound({ desk, room }: Visit): Promise<void> {
+export async function enableSound(own: Visit): Promise<void> {
+  const { desk, room } = own
   const [, heard] = await Promise.all([desk?.resume(), room.playSound()]).catch(() => [undefined, false])
   if (!heard) throw new Error('Sound needs another tap. Check media volume and tap Enable sound.')
-  const hasSound = room.others.some(({ tracks }) => tracks.length)
+  own.changed()
   now.say(
     desk
       ? 'Sound desk enabled. Choose music and press Play, or turn on your microphone.'
-      : hasSound
+      : hasSound(room)
         ? 'Listening to the DJ. Use your media volume controls.'
-        : 'Connected, waiting for the DJ to send audio.',
+        : WAITING,
   )
 }
 

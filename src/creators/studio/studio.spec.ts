@@ -74,9 +74,10 @@ test('a song: a beat, a voice in time with it, saved as a file and as a draft', 
   await expect(studio.getByLabel('Your vocal recording')).toBeVisible()
   await expect(studio.getByLabel('Song name')).toHaveValue('Ọ̀rẹ́ mi!')
   // The kept song is not the one that is open now.
-  page.once('dialog', (question) => question.dismiss())
   await studio.getByLabel('Song name').fill('Another one')
+  const asked = page.waitForEvent('dialog')
   await press('▣ Save draft')
+  await (await asked).dismiss()
   page.on('dialog', (question) => question.accept())
   await press('Clear take')
   await press('Kick step 3')

@@ -93,7 +93,10 @@ async function findTake(): Promise<void> {
   const [kept] = shelf?.items ?? []
   now.takeUrl = kept?.url ?? ''
   if (kept && kept.file !== now.take?.file) {
-    now.take = await takeOf(kept.file, draftOf<number>(LEAD) ?? 0).catch(() => null)
+    const take = await takeOf(kept.file, draftOf<number>(LEAD) ?? 0).catch(() => null)
+    // Another one may have been sung meanwhile.
+    if (shelf?.items[0] !== kept) return
+    now.take = take
   }
   draw()
 }
