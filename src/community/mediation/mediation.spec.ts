@@ -210,6 +210,7 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await press(guest, 'Email me a sign-in link')
   await expect.poll(() => letter(/sign/i)).toMatch(/https?:/)
   await guest.goto(/https?:\S+/.exec(await letter(/sign/i))![0])
+  await press(guest, 'Continue')
   const accept = async () => {
     await guest.getByLabel(/I am neutral/).check()
     await press(guest, 'Accept and open assigned room')

@@ -27,4 +27,4 @@ function awaitEnd(): void {
   if (left > 0 && left < 2 ** 31) ending = setTimeout(readAnew, left + 1000)
 }
 
-export default { adds: { me: limitsInMe }, signedOut: forgetLimits } satisfies Feature
+export default { adds: { me: [1, limitsInMe] }, signedOut: forgetLimits } satisfies Feature
