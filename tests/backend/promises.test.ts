@@ -377,7 +377,8 @@ test('an author who deletes a post may remove the pictures of its comments, and 
 test('a picture goes only when nothing shows it any more', async () => {
   const { id } = await town.member()
   const me = signedIn(id)
-  const files = ['post', 'comment', 'loose'].map((name) => `${id}/of-a-${name}.jpg`)
+  // The smaller photo for the cards stays as long as the photo does.
+  const files = ['post', 'comment', 'loose', 'post-800'].map((name) => `${id}/of-a-${name}.jpg`)
   await town.sql(`insert into storage.objects (bucket_id, name) select 'photos', unnest($1::text[])`, [files])
   const [post] = await town.as<{ id: string }>(
     me,
@@ -393,7 +394,7 @@ test('a picture goes only when nothing shows it any more', async () => {
 
   expect(await remove()).toEqual([{ name: files[2] }])
   await town.as(me, 'delete from threads where id = $1', [post!.id])
-  expect(await remove()).toHaveLength(2)
+  expect(await remove()).toHaveLength(3)
 })
 
 test('whoever sends names the row, and the same row comes once', async () => {

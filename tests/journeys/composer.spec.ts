@@ -47,6 +47,13 @@ test('three photos are published, one of them as a story with a caption', async 
   expect(stored[0]!.written).toBeGreaterThan(0.002)
   expect(stored[1]!.written).toBe(0)
   expect(stored[1]!.text).not.toContain('here we live')
+
+  // The cards show a smaller one, which goes with the photo.
+  await expect(story.getByRole('img')).toHaveJSProperty('naturalHeight', 800)
+  expect(await filesOf(town, ada.id)).toHaveLength(6)
+  await page.getByRole('button', { name: 'Delete post' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete post' }).tap()
+  await expect.poll(() => filesOf(town, ada.id)).toEqual([])
 })
 
 test('a file that cannot be taken gets its own sentence, and the rest stays', async ({
