@@ -46,6 +46,31 @@ const backendAhead: Plugin = {
   },
 }
 
+interface Graph {
+  getModuleInfo(id: string): { importedIds: readonly string[]; dynamicImporters: readonly string[] } | null
+}
+
+/**
+ * What everybody loads comes in two files: for the first sight of the page, and the shared code right after it. In some
+ * thirty, each would pay its own way over a slow line.
+ */
+function forEverybody(id: string, graph: Graph): string | null {
+  first ??= modulesOf(['src/main.ts'], graph)
+  soon ??= modulesOf(['src/core/later.ts', 'src/feed/feed.ts'], graph)
+  if (first.has(id)) return 'first'
+  const isShared = /\/src\/(core|ui|lib)\//.test(id) && !graph.getModuleInfo(id)?.dynamicImporters.length
+  return isShared && soon.has(id) ? 'soon' : null
+}
+let first: Set<string> | undefined
+let soon: Set<string> | undefined
+
+/** These files with all that they import, and so on. */
+function modulesOf(files: string[], graph: Graph): Set<string> {
+  const found = new Set(files.map(here))
+  for (const id of found) for (const next of graph.getModuleInfo(id)?.importedIds ?? []) found.add(next)
+  return found
+}
+
 export default defineConfig({
   root: here('site'),
   publicDir: here('site/public'),
@@ -64,6 +89,9 @@ export default defineConfig({
         missing: here('site/404.html'),
       },
       output: {
+        codeSplitting: {
+          groups: [{ name: forEverybody, debugName: 'for everybody', includeDependenciesRecursively: false }],
+        },
         // Many web servers do not know that .mjs is a script, and browsers run nothing else.
         assetFileNames: ({ names }) =>
           names[0]?.endsWith('.mjs') ? 'assets/[name]-[hash].js' : 'assets/[name]-[hash][extname]',

@@ -65,8 +65,10 @@ export function sortBy(sort: typeof state.sort): void {
 /** After so many posts comes what features add among them. */
 const AMONG = 3
 
+/** On wide screens adverts have a column of their own. */
+const isWide = matchMedia('(min-width: 1100px)')
 const overPosts = () =>
-  html`<div ${keepsRoom(`list-${state.cat}`, 164)}><div class="week">${added('list-top')}</div></div>`
+  html`<div ${keepsRoom(`list-${state.cat}`, isWide.matches ? 0 : 164)}><div class="week">${added('list-top')}</div></div>`
 
 const loading = html`<div class="card loading" role="status">Loading posts…<br />Connecting to the forum.</div>`
 
