@@ -11,7 +11,7 @@ import { dirname, join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { beats, drumming } from './clip.ts'
 import { faces } from './faces.ts'
-import { drawFilms, withLength } from './films.ts'
+import { drawFilms } from './films.ts'
 import { picture, svg } from './picture.ts'
 import { scenes } from './scenes.ts'
 
@@ -69,7 +69,7 @@ try {
     const name = `avatar-${memberId(number).replaceAll('-', '')}.webp`
     await save(number, name, await picture(page, svg(face, 80, 80), 320, 320))
   }
-  await save(16, 'drum-practice.webm', withLength(await recording(page, 2), 4000))
+  await save(16, 'drum-practice.webm', await recording(page, 2))
   await rm(films, { recursive: true, force: true })
   await drawFilms(page, saveFilm)
 } finally {

@@ -23,7 +23,7 @@ export async function drawFilms(
     const folder = `review/00000000-0000-4000-8000-${String(member).padStart(12, '0')}`
     const name = String(at + 1).padStart(32, '0')
     const { film, picture } = await record(page, svg(scenes[scene]!, 800, 600))
-    await save(`${folder}/${name}.webm`, withLength(film, 5000))
+    await save(`${folder}/${name}.webm`, film)
     await save(`${folder}/thumbs/${name}.jpg`, picture)
   }
 }
@@ -69,26 +69,4 @@ async function record(page: Page, source: string) {
   }, source)
   const bytes = (text: string) => Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')
   return { film: bytes(film!), picture: bytes(picture!) }
-}
-
-/** A browser records without knowing how long it will take; players want the length in the head of the file. */
-export function withLength(clip: Buffer, milliseconds: number): Buffer {
-  const info = clip.indexOf(Buffer.from('1549a966', 'hex')) + 4
-  const sizeBytes = Math.clz32(clip[info]!) - 23
-  const size = Number(
-    BigInt(`0x${clip.toString('hex', info, info + sizeBytes)}`) & ((1n << BigInt(7 * sizeBytes)) - 1n),
-  )
-  const end = info + sizeBytes + size
-  const length = Buffer.from('4489880000000000000000', 'hex')
-  length.writeDoubleBE(milliseconds, 3)
-  const longer = (BigInt(size + length.length) | (1n << BigInt(7 * sizeBytes)))
-    .toString(16)
-    .padStart(sizeBytes * 2, '0')
-  return Buffer.concat([
-    clip.subarray(0, info),
-    Buffer.from(longer, 'hex'),
-    clip.subarray(info + sizeBytes, end),
-    length,
-    clip.subarray(end),
-  ])
 }
