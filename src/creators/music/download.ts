@@ -42,7 +42,7 @@ async function fetchWhole(address: string, progress: (share: number) => void): P
     const answer = await fetch(address, { cache: 'no-store', signal: line.signal })
     if (!answer.ok || !answer.body) throw new Failure('Could not load this file for download.')
     const size = Number(answer.headers.get('content-length'))
-    if (!size || size > MOST) {
+    if (size > MOST) {
       const refusal = new Failure('This recording cannot be downloaded.')
       line.stop(refusal)
       throw refusal
@@ -57,7 +57,7 @@ async function fetchWhole(address: string, progress: (share: number) => void): P
       parts.push(value)
       arrived += value.length
       // Each twentieth is enough to read.
-      if (arrived / size < told) continue
+      if (!size || arrived / size < told) continue
       progress(arrived / size)
       told += 0.05
     }

@@ -28,7 +28,7 @@ import {
   renamePlaylist,
   showPlaylists,
 } from './playlists'
-import { change, forgetAll, music, trackOf, waiting } from './record'
+import { change, forgetAll, music, say, trackOf, waiting } from './record'
 import { decide, reportTrack, showReports } from './reports'
 import type { Kind, Track } from './rules'
 import { cancel, editTrack, forgetUpload, isSending, uploadNow } from './upload'
@@ -133,7 +133,12 @@ const act =
 
 export default {
   draw: { viveverove: drawMusic },
-  enter: { viveverove: load },
+  enter: {
+    viveverove() {
+      say('')
+      void load()
+    },
+  },
   taps: {
     'music-desk': openDesk,
     'data-owner-music-upload': () => openUpload().catch(({ message }) => toast(message)),
@@ -141,16 +146,19 @@ export default {
     'data-artist': act(ARTISTS),
   },
   back() {
-    if (music.part === 'library') return false
+    // An upload goes on while the member is elsewhere.
+    if (music.part === 'library' || isSending()) return false
     if (music.part === 'form') cancel()
     else if (music.playlist) showPlaylists()
     else change({ part: 'library' })
     return true
   },
-  close() {
+  close(byBack) {
+    // A question may stand over the player.
+    if (closeQuestion() && byBack) return true
     const wasOpen = isArtistDialogOpen()
     closeArtists()
-    return closeQuestion() || minimise() || wasOpen
+    return minimise() || wasOpen
   },
   busy: isSending,
   signedOut() {

@@ -76,6 +76,7 @@ export function cancel(): void {
 function close(): void {
   upload = delivery = null
   change({ part: 'library' })
+  scrollTo({ top: 0 })
 }
 
 /** Somebody else is here. */
@@ -91,7 +92,8 @@ addEventListener('beforeunload', (event) => isSending() && event.preventDefault(
 /** How far a recording has come: when only its words are refused, or the answer gets lost, nothing travels again. */
 interface Delivery {
   id: string
-  files: (File | undefined)[]
+  file: File
+  cover?: File
   arrived: Set<string>
 }
 let delivery: Delivery | null = null
@@ -128,11 +130,15 @@ async function sendFiles(file: File | undefined, cover: File | undefined) {
   const problem =
     problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
   if (problem || !file) throw new Failure(problem)
-  if (delivery?.files[0] !== file || delivery.files[1] !== cover) {
+  if (delivery?.file !== file) {
     if (delivery) void dropFiles([...delivery.arrived])
-    delivery = { id: crypto.randomUUID(), files: [file, cover], arrived: new Set() }
+    delivery = { id: crypto.randomUUID(), file, arrived: new Set() }
   }
   const { id, arrived } = delivery
+  // Files are never overwritten: another cover comes once the first has gone.
+  const coverPath = `${uid()}/${id}/cover.jpg`
+  if (delivery.cover !== cover && arrived.delete(coverPath)) await dropFiles([coverPath])
+  delivery.cover = cover
   const send = async (name: string, make: () => Promise<Blob>) => {
     const path = `${uid()}/${id}/${name}`
     if (!arrived.has(path)) await carry(path, await make())
