@@ -6,6 +6,7 @@ import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
+import { statusLine } from '../status-line'
 import { act, readShows, requestShow, write } from './data'
 import { drawDock } from './dock'
 import { message, request } from './forms'
@@ -24,8 +25,6 @@ let booth: Dialog | null = null
 let wish: Dialog | null = null
 let tab: Tab = 'live'
 let shows: Show[] | null = null
-/** What happened last, in words. */
-let line = ''
 /** One thing at a time: a second tap is dropped. */
 let isWorking = false
 
@@ -74,13 +73,12 @@ function draw(): void {
   drawDock(booth ? null : visit)
   if (!visit?.desk?.isHeld) wish?.close()
   const seen = shows && listed(shows, tab, uid(), isOne('admins'))
-  booth?.draw(boothView(tab, visit ? showScreen(visit, sendMessage) : library(tab, seen, sendRequest), line))
+  const inside = visit ? showScreen(visit, sendMessage) : library(tab, seen, sendRequest)
+  booth?.draw(boothView(tab, inside, status.view))
 }
 
-function say(words: string): void {
-  line = words
-  draw()
-}
+const status = statusLine('djStatus', draw)
+const { say } = status
 
 const newest = latestAnswer(uid)
 
@@ -202,6 +200,8 @@ async function sendMessage(event: Event): Promise<void> {
   )
 }
 
+// A slip would end the show for everybody.
+addEventListener('beforeunload', (event) => now.visit?.desk && event.preventDefault())
 addEventListener('pagehide', () => now.visit && leaveAtOnce(now.visit))
 
 export default {
@@ -225,7 +225,7 @@ export default {
   signedOut() {
     if (now.visit) void leave(now.visit)
     shows = null
-    line = ''
+    say('')
     booth?.close()
   },
   close(byBack) {

@@ -15,7 +15,7 @@ const TABS: [Tab, string][] = [
 ]
 
 /** The way through the booth, around whatever is open in it, and what happened last. */
-export const boothView = (tab: Tab, inside: unknown, line: string) => html`
+export const boothView = (tab: Tab, inside: unknown, status: unknown) => html`
   <p class="soft">Live music. Our people.</p>
   <div class="tabs">
     ${TABS.map(
@@ -25,8 +25,7 @@ export const boothView = (tab: Tab, inside: unknown, line: string) => html`
     <button type="button" data-studio-open>Music Studio</button>
     <button type="button" data-dj="refresh">Refresh</button>
   </div>
-  ${inside}
-  <p class="status sound-status" id="djStatus" role="status">${line}</p>
+  ${inside} ${status}
 `
 
 /** `shows` is null until they were read. */

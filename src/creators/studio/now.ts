@@ -31,6 +31,5 @@ export const now = {
   takeUrl: '',
   recording: null as Recording | null,
   step: -1,
-  line: '',
   song: null as { url: string; name: string } | null,
 }

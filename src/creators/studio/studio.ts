@@ -5,6 +5,7 @@ import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
 import { isTalking } from '../../ui/playing'
 import { soundIsFor } from '../sound'
+import { statusLine } from '../status-line'
 import { hasDraft, keepSong, readDraft } from './drafts'
 import { FIRST, now, type Settings } from './now'
 import { Player } from './player'
@@ -56,12 +57,10 @@ function mayClose(): boolean {
   return false
 }
 
-const draw = () => studio?.draw(studioView(change))
+const draw = () => studio?.draw(studioView(change, status.view))
 
-function say(line: string): void {
-  now.line = line
-  draw()
-}
+const status = statusLine('studioStatus', draw)
+const { say } = status
 
 function change(more: Partial<Settings>): void {
   now.settings = { ...now.settings, ...more }
@@ -239,9 +238,11 @@ function forget(): void {
   shelf?.clear()
   shelf = null
   isDraftOpen = false
-  Object.assign(now, { take: null, takeUrl: '', song: null, line: '' })
+  Object.assign(now, { take: null, takeUrl: '', song: null })
+  say('')
   now.settings = { ...FIRST, pattern: now.settings.pattern }
 }
+addEventListener('beforeunload', (event) => now.recording && event.preventDefault())
 addEventListener('pagehide', () => now.recording?.finish())
 
 export default {

@@ -11,8 +11,8 @@ export const backButton = html`<button class="btn plain back" type="button" data
 
 type Change = (more: Partial<Settings>) => void
 
-export function studioView(change: Change) {
-  const { settings, song, line } = now
+export function studioView(change: Change, status: unknown) {
+  const { settings, song } = now
   return html`
     <div class="stack">
       <p>Make a beat. Add your voice. Save your song.</p>
@@ -52,7 +52,7 @@ export function studioView(change: Change) {
         }
       </div>
     </section>
-    <p class="status sound-status" id="studioStatus" role="status">${line}</p>
+    ${status}
   `
 }
 
