@@ -1,6 +1,7 @@
 import { html, nothing, svg } from 'lit-html'
 import { icon } from '../../ui/icon'
 import { question } from '../shared/question'
+import picture from './assets/lobby.webp'
 import { DIFFICULTIES, type Save } from './mission'
 import { atStake, goesOn, isDone, type Journey } from './saved'
 import { story } from './story'
@@ -54,6 +55,7 @@ const play = (now: Lobby) => {
   const stake = now.asking ? atStake(now, now.chapter) : null
   return html`
     <section class="te-pane te-play">
+      <img class="te-picture" src=${picture} width="880" height="495" alt="">
       <div class="te-title">
         <p class="kicker">AN ARKELO STORY</p>
         <h2 tabindex="-1">DEZIV EREROVIVU</h2>
