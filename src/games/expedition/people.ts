@@ -2,33 +2,21 @@ import * as THREE from 'three'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
 import { plainMaterial } from '../adventures/join'
-import { painted } from '../adventures/painted'
-import { shapesIn, type Triple } from '../adventures/shapes'
 import soldierFile from './assets/guardian-soldier.glb?url'
 import bodyFile from './assets/human-body.json?url'
-import {
-  BONES,
-  type BodyData,
-  type BoneName,
-  type Bones,
-  followed,
-  makeBones,
-  type Part,
-  partAt,
-} from './body'
+import { BONES, type BodyData, type Bones, makeBones } from './body'
+import { dress, makeStuffs, type Role } from './clothes'
 import { type Weapon, weaponMaker } from './weapon'
 
 export type Hero = 'Akin' | 'Tola'
-export type Role = 'guard' | 'farmer'
 
 /** A guard or a farmer: one body, dressed by role. */
 export interface Figure {
-  role: Role
   root: THREE.Group
   body: THREE.SkinnedMesh
   bones: Bones
   joints: BodyData['joints']
-  weapon: Weapon
+  weapon: Weapon | null
 }
 
 /** The player. */
@@ -81,13 +69,14 @@ export async function makePeople(plain: THREE.Material, low: boolean) {
       body.castShadow = body.receiveShadow = true
       // Wide enough for every pose, also for the fall.
       body.boundingSphere = new THREE.Sphere(new THREE.Vector3(0, 1, 0), 2)
-      const weapon = makeWeapon()
-      weapon.group.position.set(-0.12, -0.12, 0.3)
-      weapon.group.visible = role === 'guard'
-      bones.chest.add(weapon.group)
+      const weapon = role === 'guard' ? makeWeapon() : null
+      if (weapon) {
+        weapon.group.position.set(-0.12, -0.12, 0.3)
+        bones.chest.add(weapon.group)
+      }
       const root = new THREE.Group()
       root.add(body)
-      return { role, root, body, bones, joints: data.joints, weapon }
+      return { root, body, bones, joints: data.joints, weapon }
     },
 
     makeGuardian(hero: Hero): Guardian {
@@ -127,279 +116,4 @@ function tinted(material: THREE.MeshStandardMaterial, hero: Hero) {
   own.roughness = Math.max(0.45, own.roughness || 0.6)
   if (own.name === 'VanguardBodyMat') own.color.set(hero === 'Tola' ? '#a2b08f' : '#8f9d80')
   return own
-}
-
-// ---- Clothes
-
-const STUFFS = ['skin', 'cloth', 'matt', 'metal'] as const
-type Stuff = (typeof STUFFS)[number]
-
-/** What a body and its clothes are made of; each corner brings its own colour. */
-function makeStuffs() {
-  const skin = painted(256, 256, (pen) => {
-    fill(pen, '#e1c7b3')
-    for (let i = 0; i < 9000; i++) {
-      const v = 135 + ((29 * i) % 95)
-      pen.fillStyle = `rgb(${v} ${v - 12} ${v - 22} / 0.14)`
-      pen.fillRect((31 * i) % 256, (47 * i) % 256, 1, 1)
-    }
-  })
-  const weave = painted(
-    256,
-    256,
-    (pen) => {
-      fill(pen, '#b2aea4')
-      for (let i = 0; i < 18_000; i++) {
-        pen.fillStyle = i % 2 ? '#a8a292' : '#c7c1b6'
-        pen.fillRect((17 * i) % 256, (37 * i) % 256, 1, 1)
-      }
-      pen.fillStyle = '#53595418'
-      for (let x = 0; x < 256; x += 4) pen.fillRect(x, 0, 1, 256)
-    },
-    8,
-  )
-  const made = (roughness: number, more: THREE.MeshStandardMaterialParameters) =>
-    new THREE.MeshStandardMaterial({ vertexColors: true, roughness, ...more })
-  const stuffs: Record<Stuff, THREE.Material> = {
-    skin: made(0.65, { map: skin, bumpMap: skin, bumpScale: 0.002 }),
-    cloth: made(0.8, { map: weave, bumpMap: weave, bumpScale: 0.012 }),
-    matt: made(0.8, {}),
-    metal: made(0.32, { metalness: 0.8 }),
-  }
-  return STUFFS.map((stuff) => stuffs[stuff])
-}
-
-const TONES: Record<Stuff, string> = { skin: '#dcc3b0', cloth: '#b2aea4', matt: '#fff', metal: '#fff' }
-
-function fill(pen: CanvasRenderingContext2D, colour: string) {
-  pen.fillStyle = colour
-  pen.fillRect(0, 0, 256, 256)
-}
-
-const SKIN = '#875638'
-const HAIR = '#17130f'
-const CLOTHES: Record<Role, Record<Part, [Stuff, string]>> = {
-  guard: {
-    skin: ['skin', SKIN],
-    top: ['cloth', '#721f25'],
-    trousers: ['cloth', '#202523'],
-    boots: ['matt', '#252822'],
-    hair: ['matt', HAIR],
-  },
-  farmer: {
-    skin: ['skin', SKIN],
-    top: ['cloth', '#708052'],
-    trousers: ['cloth', '#81745a'],
-    boots: ['matt', '#252822'],
-    hair: ['matt', HAIR],
-  },
-}
-
-/** A body with all that it wears as one shape, so that a person costs the phone four calls and not forty. */
-function dress(data: BodyData, role: Role, low: boolean): THREE.BufferGeometry {
-  const sewing = startSewing()
-  sewBody(sewing, data, role)
-  const wear = (bone: BoneName, build: (on: ReturnType<typeof shapesIn>, wear: typeof worn) => void) => {
-    const group = new THREE.Group()
-    group.position.set(...data.joints[bone])
-    build(shapesIn(group), worn)
-    sewOn(sewing, group, BONES.indexOf(bone))
-  }
-  for (const side of ['l', 'r'] as const) wear('head', (on, of) => addEye(on, of, data, side))
-  if (role === 'farmer') wear('head', addStrawHat)
-  else {
-    wear('chest', addArmour)
-    wear('head', addHelmet)
-    for (const shin of ['lshin', 'rshin'] as const) {
-      wear(shin, ({ place }, of) => place(plate(0.1, 0.13, 0.02), of('cloth', ARMOUR), [0, 0.025, 0.065]))
-    }
-    wear('larm', ({ pillar }, of) => {
-      pillar(0.05, 0.05, 0.055, of('matt', '#7d2425'), [0.02, -0.08, 0], 16).rotation.z = -0.7
-    })
-  }
-  return finish(sewing, low)
-}
-
-const ARMOUR = '#191f20'
-
-const worn = (stuff: Stuff, color: string) => {
-  const material = new THREE.MeshStandardMaterial({ color })
-  material.name = stuff
-  return material
-}
-type Shapes = ReturnType<typeof shapesIn>
-type Of = typeof worn
-
-function addEye({ ball, box }: Shapes, of: Of, { joints }: BodyData, side: 'l' | 'r') {
-  const [ex, ey, ez] = joints[`${side}eye`]
-  const [hx, hy, hz] = joints.head
-  const [x, y, z] = [ex - hx, ey - hy, ez - hz]
-  ball(0.013, of('matt', '#ddd2b9'), [x, y, z])
-  ball(0.006, of('matt', '#201c16'), [x, y, z + 0.011])
-  box([0.04, 0.006, 0.012], of('matt', HAIR), [x, y + 0.029, z - 0.004])
-}
-
-function addStrawHat({ pillar }: Shapes, of: Of) {
-  const straw = of('cloth', '#a69159')
-  pillar(0.16, 0.19, 0.025, straw, [0, 0.125, 0], 24)
-  pillar(0.09, 0.12, 0.11, straw, [0, 0.18, -0.01], 20)
-}
-
-function addArmour({ place, box }: Shapes, of: Of) {
-  const armour = of('cloth', ARMOUR)
-  place(plate(0.3, 0.32, 0.035), armour, [0, -0.07, 0.12])
-  for (const x of [-0.1, 0, 0.1]) {
-    place(plate(0.075, 0.1, 0.045), armour, [x, -0.18, 0.15])
-    box([0.04, 0.008, 0.008], of('metal', '#384345'), [x, -0.145, 0.205])
-  }
-  for (const x of [-0.14, 0.14]) box([0.025, 0.34, 0.025], armour, [x, -0.03, 0.11])
-}
-
-function addHelmet({ place }: Shapes, of: Of) {
-  const cap = new THREE.SphereGeometry(0.135, 24, 16, 0, Math.PI * 2, 0, 0.56 * Math.PI)
-  const helmet = place(cap, of('cloth', ARMOUR), [0, 0.065, -0.025])
-  helmet.scale.z = 1.12
-  // Pushed back a little, so that the eyes are seen.
-  helmet.rotation.x = -0.25
-}
-
-/** A flat piece with round corners and edges, from its back face on. */
-function plate(width: number, height: number, depth: number) {
-  const [x, y, r] = [width / 2, height / 2, 0.025]
-  const outline = new THREE.Shape()
-  outline.moveTo(-x + r, -y)
-  outline.lineTo(x - r, -y).quadraticCurveTo(x, -y, x, -y + r)
-  outline.lineTo(x, y - r).quadraticCurveTo(x, y, x - r, y)
-  outline.lineTo(-x + r, y).quadraticCurveTo(-x, y, -x, y - r)
-  outline.lineTo(-x, -y + r).quadraticCurveTo(-x, -y, -x + r, -y)
-  return new THREE.ExtrudeGeometry(outline, {
-    depth,
-    steps: 1,
-    curveSegments: 3,
-    bevelSize: 0.006,
-    bevelThickness: 0.006,
-    bevelSegments: 2,
-  })
-}
-
-// ---- Sewing all of it together
-
-interface Corner {
-  place: ArrayLike<number>
-  normal: ArrayLike<number>
-  uv: [number, number]
-  colour: THREE.Color
-  bones: [bone: number, share: number][]
-}
-type Sewing = Record<Stuff, Corner[]>
-
-const startSewing = (): Sewing => ({ skin: [], cloth: [], matt: [], metal: [] })
-
-function sewBody(sewing: Sewing, data: BodyData, role: Role) {
-  const body = new THREE.BufferGeometry()
-  body.setAttribute('position', new THREE.Float32BufferAttribute(data.positions, 3))
-  body.setIndex(data.indices)
-  body.computeVertexNormals()
-  const { position, normal } = body.attributes
-  const at = (list: THREE.BufferAttribute | THREE.InterleavedBufferAttribute, i: number): Triple => [
-    list.getX(i),
-    list.getY(i),
-    list.getZ(i),
-  ]
-  const corners = data.shades.map((shade, i) => {
-    const place = at(position!, i)
-    const bones = followed(place, data.joints).map(([bone, share]): [number, number] => [
-      BONES.indexOf(bone),
-      share,
-    ])
-    return { place, normal: at(normal!, i), bones, shade: 0.35 + 0.65 * shade }
-  })
-  for (let i = 0; i < data.indices.length; i += 3) {
-    const three = [0, 1, 2].map((n) => corners[data.indices[i + n]!]!)
-    const middle = [0, 1, 2].map((axis) => three.reduce((sum, { place }) => sum + place[axis]!, 0) / 3)
-    const [stuff, colour] = CLOTHES[role][partAt(middle[0]!, middle[1]!, middle[2]!)]
-    const around = three.map(({ place: [x, , z] }) => Math.atan2(z, x) / (2 * Math.PI) + 0.5)
-    // The cloth begins again at the right side; a triangle across the seam goes on beyond its end.
-    const isAcross = Math.max(...around) - Math.min(...around) > 0.5
-    three.forEach(({ shade, ...corner }, n) => {
-      const u = isAcross && around[n]! < 0.5 ? around[n]! + 1 : around[n]!
-      sewing[stuff].push({
-        ...corner,
-        uv: [u, corner.place[1] / 1.85],
-        colour: new THREE.Color(colour).multiplyScalar(shade),
-      })
-    })
-  }
-}
-
-/** Fixes what a group holds to one bone. */
-function sewOn(sewing: Sewing, group: THREE.Group, bone: number) {
-  group.updateMatrixWorld(true)
-  group.traverse((part) => {
-    if (!(part instanceof THREE.Mesh)) return
-    const shape: THREE.BufferGeometry = part.geometry
-    const geometry = (shape.index ? shape.toNonIndexed() : shape).applyMatrix4(part.matrixWorld)
-    const { position, normal, uv } = geometry.attributes as Record<
-      'position' | 'normal' | 'uv',
-      THREE.BufferAttribute
-    >
-    for (let i = 0; i < position!.count; i++) {
-      sewing[part.material.name as Stuff].push({
-        place: [position.getX(i), position.getY(i), position.getZ(i)],
-        normal: [normal.getX(i), normal.getY(i), normal.getZ(i)],
-        uv: [uv.getX(i) * 0.25, uv.getY(i) * 0.25],
-        colour: part.material.color,
-        bones: [[bone, 1]],
-      })
-    }
-  })
-}
-
-/** `whole` is one piece without pictures, whose middle tone the corners take over. */
-function finish(sewing: Sewing, whole: boolean) {
-  const geometry = new THREE.BufferGeometry()
-  const corners = STUFFS.flatMap((stuff) => sewing[stuff])
-  let start = 0
-  for (const [i, stuff] of STUFFS.entries()) {
-    const count = sewing[stuff].length
-    if (!whole) geometry.addGroup(start, count, i)
-    const tone = new THREE.Color(TONES[stuff])
-    if (whole) for (const corner of sewing[stuff]) corner.colour = corner.colour.clone().multiply(tone)
-    start += count
-  }
-  const fill = (size: number, of: (corner: Corner) => ArrayLike<number>) => {
-    const list = new Float32Array(corners.length * size)
-    corners.forEach((corner, i) => void list.set(of(corner), i * size))
-    return new THREE.BufferAttribute(list, size)
-  }
-  geometry.setAttribute(
-    'position',
-    fill(3, ({ place }) => place),
-  )
-  geometry.setAttribute(
-    'normal',
-    fill(3, ({ normal }) => normal),
-  )
-  geometry.setAttribute(
-    'uv',
-    fill(2, ({ uv }) => uv),
-  )
-  geometry.setAttribute(
-    'color',
-    fill(3, ({ colour }) => colour.toArray()),
-  )
-  geometry.setAttribute(
-    'skinWeight',
-    fill(4, ({ bones }) => bones.map(([, share]) => share)),
-  )
-  const bones = new Uint16Array(corners.length * 4)
-  corners.forEach(
-    (corner, i) =>
-      void bones.set(
-        corner.bones.map(([bone]) => bone),
-        i * 4,
-      ),
-  )
-  geometry.setAttribute('skinIndex', new THREE.BufferAttribute(bones, 4))
-  return geometry
 }

@@ -16,10 +16,9 @@ export interface Pose {
 
 /** Guards hold their weapon up, farmers crouch until they are free. Place and turn the root first. */
 export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, isFree = true): void {
-  const { bones, role, joints, weapon, root } = figure
-  const isGuard = role === 'guard'
+  const { bones, joints, weapon, root } = figure
   bones.hips.position.y = joints.hips[1] + 0.004 * Math.sin(2.1 * t)
-  bones.chest.rotation.x = isGuard ? (t - shotAt < 0.12 ? -0.035 : 0) : 0.008 * Math.sin(1.9 * t)
+  bones.chest.rotation.x = weapon ? (t - shotAt < 0.12 ? -0.035 : 0) : 0.008 * Math.sin(1.9 * t)
   bones.chest.rotation.y = 0.01 * Math.sin(2 * t)
 
   const walk = Math.min(1, speed / 3.3)
@@ -28,7 +27,7 @@ export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, 
   bones.rthigh.rotation.set(-0.55 * wave, 0, 0.1)
   bones.lshin.rotation.x = 0.85 * Math.max(0, -wave)
   bones.rshin.rotation.x = 0.85 * Math.max(0, wave)
-  for (const [side, s] of isGuard ? [] : SIDES) {
+  for (const [side, s] of weapon ? [] : SIDES) {
     bones[`${side}arm`].rotation.set(-0.35 * wave * s, 0, -0.57 * s)
     bones[`${side}forearm`].rotation.set(-0.08, 0, 0)
   }
@@ -39,7 +38,7 @@ export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, 
       bones[`${side}shin`].rotation.x = 0.7
     }
   }
-  if (isGuard) kick(weapon, t - shotAt)
+  if (weapon) kick(weapon, t - shotAt)
   fall(root, downFor)
 }
 

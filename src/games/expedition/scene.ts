@@ -1,6 +1,5 @@
 import * as THREE from 'three'
-import type { Random } from '../../lib/random'
-import { seeded } from '../../lib/random'
+import { type Random, seeded } from '../../lib/random'
 import { prefersStill } from '../../ui/motion'
 import { freeScene } from '../adventures/free'
 import { joinShapes } from '../adventures/join'

@@ -1,0 +1,74 @@
+import { byId, draw } from '../../ui/draw'
+import { fullScreen } from '../../ui/full-screen'
+import { savedGame } from '../../ui/saved-game'
+import { TavroHillsAudio } from '../adventures/audio'
+import { takeStage } from '../adventures/stage'
+import { memberId, TavroGameAccess } from '../shared/access'
+import type { Mission } from './hud'
+import { type Lobby, lobby } from './lobby'
+import { snapshot } from './mission'
+import { newJourney, nextMission, reopened } from './saved'
+
+/** The section, which the run over the hills shares. */
+export const place = byId('arkeloHillsAdventure')!
+
+/** All that the expedition shows. */
+export const now: Lobby & Mission = {
+  ...newJourney(),
+  chapter: 0,
+  pane: 'play',
+  asking: false,
+  playing: null,
+  card: null,
+  toast: '',
+  runs: false,
+  aims: false,
+}
+
+export const isPaused = () => now.card !== null
+
+let owner = ''
+const save = savedGame(() => `tavro-cocoa-rescue-v1:${owner}`, reopened)
+/** The section shows this game and not the run over the hills. */
+let isHere = false
+
+/** Shows the lobby with what the signed-in member has reached. */
+export function openLobby() {
+  isHere = true
+  owner = memberId()
+  const journey = (owner && save.load()) || newJourney()
+  Object.assign(now, journey, { chapter: nextMission(journey), pane: 'play', asking: false })
+  drawLobby()
+  setStage()
+}
+
+export const drawLobby = () => draw(place, lobby(now))
+
+/** Leaves the section to the run over the hills. */
+export function closeLobby() {
+  isHere = false
+  fullScreen(place, false)
+}
+
+export const isLobbyOpen = () => isHere && !now.playing
+export const isOwner = () => owner === memberId()
+
+export function store() {
+  if (!owner) return
+  const { highest, quality, difficulty, hero, sound, blood, campaignComplete } = now
+  const run = now.playing ? snapshot(now.playing, highest) : now.run
+  save.store({ run, highest, quality, difficulty, hero, sound, blood, campaignComplete })
+}
+
+/** The lobby covers the page as the mission does. `pressed` when a press of the member's led here. */
+export function setStage(pressed = false) {
+  if (!isHere) return
+  const isOpen = !place.hidden && TavroGameAccess.allowed()
+  const isPlaying = isOpen && now.playing !== null
+  if (isPlaying || !isOpen) takeStage(place, isPlaying, 980)
+  else {
+    place.classList.remove('aha-active', 'aha-landscape')
+    fullScreen(place, true)
+  }
+  TavroHillsAudio.set(isPlaying && !isPaused(), now.sound, pressed)
+}
