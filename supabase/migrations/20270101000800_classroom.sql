@@ -133,6 +133,7 @@ begin
   perform app.log_action(
     case when p_approve then 'approved a class of' else 'declined a class of' end, class.teacher_id, class.title);
   perform app.tell_class_reviewers();
+  perform app.tell(array[class.teacher_id], 'classes');
 end $$;
 grant execute on function public.dc_review_class to authenticated;
 
