@@ -193,7 +193,7 @@ test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) =
 
 test('a class with a fee lets in who has paid', async ({ town, memberPage }) => {
   const [ada, tunde] = [await host(town), await town.member()]
-  await makeClass(town, ada, 'Paid evening', [], 150_000)
+  const id = await makeClass(town, ada, 'Paid evening', [], 150_000)
   const page = await memberPage(tunde)
   await open(page)
   await page.getByRole('group', { name: 'Choose classes' }).getByText('Find a class').click()
@@ -203,8 +203,9 @@ test('a class with a fee lets in who has paid', async ({ town, memberPage }) => 
   await expect(panel).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(panel).toHaveCount(0)
+  await town.sql('update dc_classes set price_kobo = 200000 where id = $1', [id])
   await tap(page, 'Pay ₦1,500 to join')
-  await panel.getByRole('button', { name: 'Pay ₦1,500' }).click()
+  await panel.getByRole('button', { name: 'Pay ₦2,000' }).click()
   await page.getByRole('button', { name: 'Pay' }).click()
   await expect(page.getByRole('heading', { name: "You're enrolled!" })).toBeVisible()
   await tap(page, 'Done')

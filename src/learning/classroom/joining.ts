@@ -132,20 +132,23 @@ export async function join(): Promise<void> {
   await refresh()
 }
 
-export function payToJoin(): void {
-  const row = room.shown?.row
+export async function payToJoin(): Promise<void> {
   if (!profileComplete()) return signIn()
-  if (!row) return
-  if (!(row.price_kobo > 0)) return void join()
+  const { id } = room.route
+  // The teacher may have changed the fee.
+  await refresh()
+  const row = room.shown?.row
+  if (room.hasFailed || room.route.id !== id || row?.id !== id || room.joined.has(row.id)) return
+  if (!(row.price_kobo > 0)) return join()
   // Until its code has come, this is a promise.
   const opening: unknown = window.TavroPay.open({
     ...{ purpose: 'class_fee', target: row.id, label: row.title },
     amount: Math.max(1, Math.round(row.price_kobo / 100)),
     back: `#class-${row.id}`,
   })
-  Promise.resolve(opening).catch(() => toast('Payments are still loading. Please try again in a moment.'))
-  // The teacher may have changed the fee: then the next try names the new one.
-  void refresh()
+  await Promise.resolve(opening).catch(() =>
+    toast('Payments are still loading. Please try again in a moment.'),
+  )
 }
 
 export async function leave(): Promise<void> {
