@@ -93,7 +93,7 @@ const watchEnd = watchListEnd(() => change({ wantsAll: true }))
 const card = ({ id, authorId, role, profession, location, experience, about }: Introduction) => html`
   <article class="card stack">
     <div>
-      <h3>${nameOf(authorId)}</h3>
+      <h2 class="title">${nameOf(authorId)}</h2>
       <p>${profession}${location ? ` · ${location}` : ''}</p>
       ${experience ? html`<p class="soft">${experience}</p>` : nothing}
     </div>

@@ -17,7 +17,7 @@ export function screen() {
   const isKnown = isMember || (state.meLoaded && state.status !== 'loading')
   return html`
     <div class="tc-bar">
-      <button class="btn plain" type="button" data-action="home" aria-label="Back to homepage">← Home</button>
+      <button class="btn plain" type="button" data-action="home" aria-label="Home: Back to homepage">← Home</button>
     </div>
     <div class="tc-side">${isMember ? side() : isKnown ? guestSide : html`<p class="loading">Loading…</p>`}</div>
     <div class="tc-pane">${isMember ? pane() : isKnown ? guestPane : nothing}</div>
