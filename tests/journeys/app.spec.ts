@@ -74,6 +74,7 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   await page.keyboard.press('/')
   await page.keyboard.type('cafe')
   await expect(page.getByRole('button', { name: /Café by the market/ }).last()).toBeVisible()
+  await expect(page.getByRole('dialog').getByRole('status')).toHaveText(/Posts \d/)
   await expectAccessible(page, '.ss-overlay')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')

@@ -1,6 +1,7 @@
 import { byId, show } from '../../ui/draw'
 import { isPlaying, silence } from '../../ui/playing'
 import { records } from '../features/features'
+import { toHeading } from './arrival'
 
 const isOpen = () => document.body.matches('.signup-focus, .signin-focus')
 let left = 0
@@ -46,11 +47,10 @@ export function isFree(): boolean {
   )
 }
 
-/** What had the focus is no longer shown: the Tab key goes on from the start of the view. */
+/** What had the focus is no longer shown: the Tab key goes on from the heading of the view. */
 export function findFocus(): void {
   const focused = document.activeElement
-  if (!focused || focused === document.body || focused.closest('[hidden]'))
-    document.querySelector<HTMLElement>('.main')?.focus({ preventScroll: true })
+  if (!focused || focused === document.body || focused.closest('[hidden]')) toHeading()
 }
 
 /** While the sign-in or registration panel is open, only that panel shows under the header. */
