@@ -163,6 +163,17 @@ test('a link to a class leads there through the sign-in', async ({ town, page })
   await expect(page.getByRole('heading', { name: 'Linked' })).toBeVisible()
 })
 
+test('the way back from a class leads to where it was found', async ({ town, memberPage }) => {
+  const [ada, tunde] = [await host(town), await town.member()]
+  for (let n = 0; n < 12; n++) await makeClass(town, ada, `Far ${n}`, [tunde])
+  const page = await memberPage(tunde)
+  await open(page)
+  await page.getByRole('button', { name: /^Far 0/ }).click()
+  await expect(page.locator('.dc-tile')).toHaveCount(6)
+  await tap(page, 'All classes')
+  await expect(page.getByRole('button', { name: /^Far 0/ })).toBeInViewport()
+})
+
 test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) => {
   const [ada, tunde] = [await host(town), await town.member()]
   const id = await makeClass(town, ada, 'Sums', [tunde])

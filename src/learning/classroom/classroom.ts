@@ -70,8 +70,8 @@ document.addEventListener('change', ({ target }) => {
   if (picker.id === 'dcSectionSelect') showSection(picker.value)
 })
 
-function show(): void {
-  view.drawFromTop()
+function show(top?: number): void {
+  view.drawFrom(top)
   void refresh()
 }
 
@@ -80,9 +80,12 @@ function showSection(section: string): void {
   show()
 }
 
+/** How far the list of classes was scrolled when one was opened. */
+let listAt = 0
+
 function showHome(): void {
   goTo(null)
-  show()
+  show(listAt)
 }
 
 /** The page behind shows where live lessons are. */
@@ -116,6 +119,7 @@ const acts: Record<string, Act> = {
     drawRoom()
   },
   class(id) {
+    listAt = byId('dcContent')!.scrollTop
     goTo(id)
     show()
   },

@@ -35,7 +35,7 @@ export function drawRoom(): void {
   draw(element, room.isOpen ? frame() : nothing)
   fullScreen(element, room.isOpen)
 }
-Object.assign(view, { draw: drawRoom, drawFromTop })
+Object.assign(view, { draw: drawRoom, drawFrom })
 
 const frame = () => html`
   <header class="dc-bar on-sky">
@@ -82,10 +82,10 @@ const failure = html`<div class="fail" role="alert">
   <button class="btn" type="button" data-dc="retry">Try again</button>
 </div>`
 
-function drawFromTop(): void {
+function drawFrom(top = 0): void {
   drawRoom()
   const content = byId('dcContent')
-  content?.scrollTo({ top: 0 })
+  content?.scrollTo({ top })
   // What was tapped may have gone with the last screen.
   if (document.activeElement === document.body) content?.focus({ preventScroll: true })
 }

@@ -47,8 +47,8 @@ export function goTo(id: string | null, section: SectionId | '' = ''): void {
   keepRoute(room.route)
 }
 
-/** Set by what draws the room; another screen begins at its top. */
-export const view = { draw: () => {}, drawFromTop: () => {} }
+/** Set by what draws the room; another screen begins at its top, or where the reader has left it. */
+export const view = { draw: () => {}, drawFrom: (_top = 0) => {} }
 
 const newest = latestAnswer(() => `${uid()} ${room.route.id} ${room.route.section}`)
 

@@ -43,12 +43,12 @@ export async function takeQuiz(id: string): Promise<void> {
   const questions = quiz.questions ?? []
   const chosen = questions.map(() => -1)
   keepDraft(PLACE, { classId, id, title: quiz.title, questions, chosen, attempt: crypto.randomUUID() })
-  view.drawFromTop()
+  view.drawFrom()
 }
 
 export function leaveQuiz(): void {
   keepDraft(PLACE, null)
-  view.drawFromTop()
+  view.drawFrom()
   void refresh()
 }
 
@@ -100,7 +100,7 @@ async function submit(event: Event): Promise<void> {
   isSending = false
   if (!row) toast(explain(refused, 'Could not submit. Please try again.'))
   else if (draftOf<Taken>(PLACE)?.id === taken.id) keepDraft(PLACE, { ...taken, result: row })
-  if (row) view.drawFromTop()
+  if (row) view.drawFrom()
   else view.draw()
 }
 
