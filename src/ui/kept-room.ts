@@ -12,24 +12,26 @@ export function keepsRoom(name: string, first: number) {
 }
 const rooms = new Map<string, (place?: Element) => void>()
 
-/** By then all has come, also on a slow line. */
-const ALL_HERE = 10_000
+/** How long nothing comes on the slowest line before the first of it is here. */
+const PATIENCE = 10_000
 
 function hold(place: HTMLElement, name: string, first: number): void {
   const key = `tavro-room-${name}-${innerWidth}`
-  const last = recall(key)
-  const room = Number(last ?? first)
+  const room = Number(recall(key) ?? first)
   place.style.minHeight = `${room}px`
   const content = place.firstElementChild as HTMLElement
-  let isAllHere = false
-  const measure = () => {
-    if (place.offsetParent && (isAllHere || content.offsetHeight > room)) keep(key, `${content.offsetHeight}`)
-  }
-  new ResizeObserver(measure).observe(content)
-  setTimeout(() => {
-    isAllHere = true
-    measure()
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  const allHere = () => {
+    if (!place.offsetParent) return
+    const { offsetHeight: height } = content
+    keep(key, `${height}`)
     // Where next to nothing has come, as in a new town, it would stay a hole.
-    if (content.offsetHeight < room / 2) place.style.minHeight = ''
-  }, ALL_HERE)
+    if (height < room / 2) place.style.minHeight = ''
+  }
+  new ResizeObserver(() => {
+    if (content.offsetHeight > room) keep(key, `${content.offsetHeight}`)
+    clearTimeout(waiting)
+    // What comes late shows how slow the line is.
+    waiting = setTimeout(allHere, content.offsetHeight ? Math.max(2000, performance.now()) : PATIENCE)
+  }).observe(content)
 }

@@ -44,6 +44,22 @@ test('a visitor reads the latest posts, and a Daily Update by its link alone', a
   await expect(page.getByText('Sign in to comment, like and share photos.')).toBeVisible()
 })
 
+test('under a post without comments it says so at once, and soon after a lost answer', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/Failed to load resource/)
+  const ada = await town.member({ firstName: 'Ada' })
+  await publish(town, ada, { title: 'Quiet evening' })
+  const page = await memberPage(ada)
+  await page.route('**/rpc/tav_comments', (route) => route.abort(), { times: 1 })
+  await page.goto('/')
+  await card(page, 'Quiet evening').getByRole('button', { name: 'Comment' }).tap()
+  await expect(page.getByText('Loading comments…')).toBeVisible()
+  await expect(page.getByText('No comments yet. Start the conversation.')).toBeVisible()
+})
+
 test('a like shows at once here and soon there; one that is refused goes back', async ({
   town,
   memberPage,
