@@ -150,7 +150,7 @@ test.each([
 const withoutPace = {
   'only moderators, staff and hosts may': `
     admins bans blocked_words chat_groups chat_mutes hosts live_mutes sponsors staff_roles warnings
-    award_monthly_badges clear_prize_flag dc_review_class get_prize_details mark_prize_paid tav_heritage_review
+    award_monthly_badges clear_prize_flag get_prize_details mark_prize_paid tav_heritage_review
     tav_live_lock tav_live_review_session tav_live_turn tav_meeting_control tav_referral_review
     tav_creator_review_decide tav_creator_unblock vantu_create_challenge vantu_moderate vantu_process_withdrawal`,
   'one row a member': `

@@ -21,8 +21,9 @@ export default {
   news: {
     challenges: settle(() => void loadChallenges(), 400),
     // Entries that wait for a moderator are listed elsewhere.
-    challenge_entries: ({ new: detail }) =>
-      state.isOwner && dispatchEvent(new CustomEvent('tavro-entry-changed', { detail })),
+    challenge_entries: ({ old, new: entry }) =>
+      state.isOwner &&
+      dispatchEvent(new CustomEvent('tavro-entry-changed', { detail: { ...old, ...entry } })),
   },
   adds: { 'home-top': [20, strip], 'list-top': () => (state.cat === 'challenges' ? strip() : undefined) },
   taps: { challenge: (id) => go('challenge', id || null) },
