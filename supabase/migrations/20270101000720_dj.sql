@@ -90,7 +90,8 @@ begin
           jsonb_build_object('name', dj_name, 'phone', phone, 'email', email) end as contact
       from tav_dj_shows show left join tav_dj_contacts on show_id = show.id
       where show.host_id = me or status = 'live' and app.is_there(last_seen) or status = 'pending' and admin
-      order by created_at desc, show.id limit 60
+      -- A DJ's old shows push nothing out that is still to come.
+      order by status in ('pending', 'approved', 'live') desc, created_at desc, show.id limit 60
     ) listed);
 end $$;
 grant execute on function public.tav_dj_list to authenticated;

@@ -1,7 +1,7 @@
 import { isTalking, nowPlays } from '../../ui/playing'
 import { resumed, soundIsFor } from '../sound'
 import { nextStep, STEPS, stepLength } from './rules'
-import type { Take } from './take'
+import { startVoice, type Take } from './take'
 import { type Beat, playStep } from './voices'
 
 // Plays the beat. Sounds are set on the clock of the browser's own sound a moment ahead, so that a late timer moves none of them.
@@ -74,7 +74,7 @@ export class Player {
       const source = new AudioBufferSourceNode(sound, { buffer: voice.take.sound })
       source.connect(new GainNode(sound, { gain: voice.volume })).connect(this.out!)
       source.onended = () => source === this.voice && this.stop()
-      source.start(first, voice.take.lead)
+      startVoice(source, voice.take, first)
       this.voice = source
     }
     this.timer = setInterval(() => this.schedule(sound), 25)

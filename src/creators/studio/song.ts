@@ -1,5 +1,5 @@
-import { LONGEST, STEPS, songLength, stepLength, TAIL } from './rules'
-import type { Take } from './take'
+import { STEPS, songLength, stepLength, TAIL } from './rules'
+import { startVoice, type Take } from './take'
 import { type Beat, playStep } from './voices'
 
 const RATE = 44_100
@@ -21,7 +21,7 @@ export async function mixSong(
 
   // A slow phone takes minutes over thousands of drums at once. One bar is mixed, and played again and again.
   const steps = Math.ceil(length / step - 1e-6)
-  const bar = await mixBar(beat, Math.min(STEPS, steps))
+  const bar = await mixBar(beat, STEPS)
   const play = (buffer: AudioBuffer, from: number) => {
     const source = new AudioBufferSourceNode(sound, { buffer })
     source.connect(out)
@@ -34,7 +34,7 @@ export async function mixSong(
   if (voice) {
     const source = new AudioBufferSourceNode(sound, { buffer: voice.take.sound })
     source.connect(new GainNode(sound, { gain: voice.volume })).connect(out)
-    source.start(0, voice.take.lead, LONGEST)
+    startVoice(source, voice.take, 0)
   }
   return wavOf(await sound.startRendering())
 }
@@ -48,7 +48,7 @@ function mixBar(beat: Beat, steps: number): Promise<AudioBuffer> {
 }
 
 /** So many frames are written before the page gets its turn: it must answer a tap within a tenth of a second. */
-const AT_ONCE = 1 << 16
+const AT_ONCE = 1 << 15
 
 /** Stereo, 16 bits a sample. */
 export async function wavOf(song: AudioBuffer): Promise<Blob> {

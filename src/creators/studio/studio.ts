@@ -115,17 +115,15 @@ async function record(): Promise<void> {
   }
   const question = 'Replace your current vocal take? Save or download it first if you want to keep it.'
   if (now.take && !confirm(question)) return
-  const recording = await recordTake(player, {
-    ended(take) {
-      now.recording = null
-      soundIsFor('playback')
-      if (take) putTake(take)
-      say(
-        take
-          ? 'Your take is ready. Preview the mix, save a draft or download your song.'
-          : 'This take could not be decoded. Try recording again in a supported browser.',
-      )
-    },
+  const recording = await recordTake(player, (take) => {
+    now.recording = null
+    soundIsFor('playback')
+    if (take) putTake(take)
+    say(
+      take
+        ? 'Your take is ready. Preview the mix, save a draft or download your song.'
+        : 'This take could not be decoded. Try recording again in a supported browser.',
+    )
   })
   // Closed, or signed out, while the browser asked for the microphone.
   if (!studio) return recording.drop()

@@ -14,23 +14,18 @@ export interface Recording {
   readonly begun: number
   /** How loud the singer is now. */
   level(): number
-  /** Ends it; the take comes through `ended`. */
+  /** Ends it; the take comes to `ended`. */
   finish(): void
   /** Ends it without a take. */
   drop(): void
-}
-
-interface Listener {
-  /** With nothing when nothing of it can be heard. */
-  ended(take: Take | null): void
 }
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm']
 
 export const canRecord = () => 'mediaDevices' in navigator && 'MediaRecorder' in window
 
-/** Records the voice while the beat plays from its first step. */
-export async function recordTake(player: Player, { ended }: Listener): Promise<Recording> {
+/** Records the voice while the beat plays from its first step. The take is null when nothing of it can be heard. */
+export async function recordTake(player: Player, ended: (take: Take | null) => void): Promise<Recording> {
   const sound = await player.ready(true)
   const microphone = await openSingersMicrophone()
   const meter = new AnalyserNode(sound, { fftSize: 256 })
@@ -86,3 +81,8 @@ export async function takeOf(file: Blob, lead: number): Promise<Take> {
   const reader = new OfflineAudioContext(1, 1, 44_100)
   return { file, lead, sound: await reader.decodeAudioData(await file.arrayBuffer()) }
 }
+
+/** Lets the voice sound so that the first beat which the singer heard falls on `at`. */
+export const startVoice = (source: AudioBufferSourceNode, { lead }: Take, at: number) =>
+  // On a page that stood still, the recording began after that beat.
+  source.start(at + Math.max(0, -lead), Math.max(0, lead))

@@ -243,3 +243,14 @@ test('the line is tried again at a steady pace, soon by a new connection, and gi
   expect(engine.fullReconnectOnNext).toBe(true)
   expect(wait(61_000)).toBeNull()
 })
+
+test.each([
+  ['music', true, [0.3]],
+  ['a voice', false, []],
+])('%s waits for what got lost on the way: %s', async (_, disableDtx, waits) => {
+  await enter()
+  const setPlayoutDelay = vi.fn()
+  const publication = { source: 'microphone', trackInfo: { disableDtx } }
+  client.room().emit('trackSubscribed', { setPlayoutDelay }, publication, { identity: 'bola' })
+  expect(setPlayoutDelay.mock.calls.flat()).toEqual(waits)
+})
