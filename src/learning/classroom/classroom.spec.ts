@@ -174,6 +174,20 @@ test('the way back from a class leads to where it was found', async ({ town, mem
   await expect(page.getByRole('button', { name: /^Far 0/ })).toBeInViewport()
 })
 
+test('whoever edits a class changes only what they have touched', async ({ town, memberPage }) => {
+  const ada = await host(town)
+  const id = await makeClass(town, ada, 'Edited', [], 1025)
+  const page = await memberPage(ada)
+  await page.goto(`/#class-${id}`)
+  await tap(page, 'Edit')
+  await town.sql('update dc_classes set price_kobo = 5075 where id = $1', [id])
+  await page.getByLabel('Subject').fill('Sums')
+  await tap(page, 'Save')
+  await expect(page.getByText('Class updated.')).toBeVisible()
+  const [row] = await town.sql('select subject, price_kobo::int as fee from dc_classes where id = $1', [id])
+  expect(row).toEqual({ subject: 'Sums', fee: 5075 })
+})
+
 test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) => {
   const [ada, tunde] = [await host(town), await town.member()]
   const id = await makeClass(town, ada, 'Sums', [tunde])
