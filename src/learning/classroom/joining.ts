@@ -105,7 +105,9 @@ export function editClass(existing?: Class): void {
         const isNew = ([name, value]: [string, unknown]) => value !== existing[name as keyof Class]
         const changes = Object.entries(values).filter(isNew)
         if (changes.length)
-          await change('dc_classes', existing.id, Object.fromEntries(changes)).catch(failAs('Could not save.'))
+          await change('dc_classes', existing.id, Object.fromEntries(changes)).catch(
+            failAs('Could not save.'),
+          )
       } else {
         await added('Could not save.', storeRow('dc_classes', { id, teacher_id: uid()!, ...values }))
         goTo(id)
