@@ -21,6 +21,8 @@ const waitsToBeAsked = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .map((name) => readFileSync(`src/${name}`, 'utf8'))
   .filter((about) => !about.includes('ahead: true'))
   .flatMap((about) => /\bload: \(\) => import\('\.\/([\w-]+)'\)/.exec(about)?.[1] ?? [])
+  // What listens for calls brings a shared piece of the same name.
+  .filter((name) => name !== 'room')
 
 test('the home page brings its own code alone; what is tapped before its code has come still opens', async ({
   town,
