@@ -65,7 +65,7 @@ export function setStage(pressed = false) {
   if (!isHere) return
   const isOpen = !place.hidden && TavroGameAccess.allowed()
   const isPlaying = isOpen && now.playing !== null
-  if (isPlaying || !isOpen) takeStage(place, isPlaying, 980)
+  if (isPlaying || !isOpen) takeStage(place, isPlaying, 979)
   else {
     place.classList.remove('aha-active', 'aha-landscape')
     fullScreen(place, true)
