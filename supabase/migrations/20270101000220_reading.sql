@@ -468,7 +468,7 @@ grant execute on function public.tav_posts to anon, authenticated;
 create function public.tav_members(p_text text default '') returns jsonb
 language sql stable set search_path = public, pg_temp as $$
   with found as materialized (
-    select * from profiles where position(app.sought(p_text) in app.fold(display_name || ' ' || area)) > 0
+    select * from profiles where position((select app.sought(p_text)) in app.fold(display_name || ' ' || area)) > 0
   )
   select jsonb_build_object(
     'count', (select count(*) from found),
