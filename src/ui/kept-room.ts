@@ -6,8 +6,15 @@ import { keep, recall } from './storage'
  * moves under the finger. `<div ${keepsRoom('cards', 200)}><div>…</div></div>`; `first` is for somebody new.
  */
 export function keepsRoom(name: string, first: number) {
-  const known = rooms.get(name) ?? ((place?: Element) => place && hold(place as HTMLElement, name, first))
-  rooms.set(name, known)
+  let known = rooms.get(name)
+  if (!known) {
+    let letGo: (() => void) | undefined
+    known = (place) => {
+      letGo?.()
+      letGo = place && hold(place as HTMLElement, name, first)
+    }
+    rooms.set(name, known)
+  }
   return ref(known)
 }
 const rooms = new Map<string, (place?: Element) => void>()
@@ -15,7 +22,7 @@ const rooms = new Map<string, (place?: Element) => void>()
 /** How long nothing comes on the slowest line before the first of it is here. */
 const PATIENCE = 10_000
 
-function hold(place: HTMLElement, name: string, first: number): void {
+function hold(place: HTMLElement, name: string, first: number): () => void {
   const key = `tavro-room-${name}-${innerWidth}`
   const room = Number(recall(key) ?? first)
   place.style.minHeight = `${room}px`
@@ -28,10 +35,15 @@ function hold(place: HTMLElement, name: string, first: number): void {
     // Where next to nothing has come, as in a new town, it would stay a hole.
     if (height < room / 2) place.style.minHeight = ''
   }
-  new ResizeObserver(() => {
+  const watcher = new ResizeObserver(() => {
     if (content.offsetHeight > room) keep(key, `${content.offsetHeight}`)
     clearTimeout(waiting)
     // What comes late shows how slow the line is.
     waiting = setTimeout(allHere, content.offsetHeight ? Math.max(2000, performance.now()) : PATIENCE)
-  }).observe(content)
+  })
+  watcher.observe(content)
+  return () => {
+    watcher.disconnect()
+    clearTimeout(waiting)
+  }
 }

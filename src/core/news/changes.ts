@@ -179,7 +179,7 @@ const FORUM: NonNullable<Feature['news']> = {
     checkCount(row.thread_id)
   },
   tav_likes_told({ new: told }: Change) {
-    const news = Object.entries(told.likes as Record<string, number>).filter(([id]) => isKnown(id))
+    const news = Object.entries((told.likes ?? {}) as Record<string, number>).filter(([id]) => isKnown(id))
     if (!news.length) return
     state.likeCounts = new Map([...state.likeCounts, ...news])
     renderPlace()
