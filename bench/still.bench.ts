@@ -103,11 +103,10 @@ async function shifts(context: BrowserContext, url: string): Promise<number> {
   const page = await context.newPage()
   await slowDown(page)
   await page.goto(url, { waitUntil: 'commit' })
+  await page.waitForFunction(() => window.TavroCommunity)
   // A long list goes on loading only for who reads on.
-  await page.waitForFunction(
-    () =>
-      window.TavroCommunity && !document.querySelector('.main > :not([hidden]) .loading:not(:last-child)'),
-  )
+  const isHere = () => !document.querySelector('.main > :not([hidden]) .loading')
+  await page.waitForFunction(isHere, undefined, { timeout: 10_000 }).catch(() => {})
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(4000)
   const all = await page.evaluate<Shift[]>('window.shifts')

@@ -2,13 +2,13 @@ import { Refusal } from '../../core/backend/call'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { merged } from '../../ui/merged'
+import { prepareRoom } from '../../ui/room/prepare'
 import {
   isSound,
   type OwnTrack,
   openCamera,
   openMicrophone,
   openMicrophoneAndCamera,
-  prepareRoom,
   Room,
   stopAll,
   whyNoRoom,
