@@ -152,8 +152,7 @@ def vest(p):
     d = trunk(q) - 0.020
     # Cut away below, above and at the arms; the straps go on over the shoulders.
     d = np.maximum(d, np.maximum(1.125 - q[..., 1], q[..., 0] - 0.158))
-    neck = np.maximum(0.105 - np.abs(q[..., 0] - 0.0) * 1.0, 0)
-    d = np.maximum(d, q[..., 1] - 1.475 - np.where(q[..., 0] > 0.055, 0.2, 0) + neck * 0)
+    d = np.maximum(d, q[..., 1] - np.where(q[..., 0] > 0.055, 1.675, 1.475))
     for x in (0.0, 0.092):
         d = join(d, box(q, (x, 1.205, 0.142), (0.041, 0.062, 0.022), 0.012), 0.004)
         d = join(d, box(q, (x, 1.247, 0.146), (0.043, 0.022, 0.023), 0.010), 0.003)
@@ -173,9 +172,7 @@ def pack(p):
     d = join(d, box(q, (0, 1.455, -0.212), (0.150, 0.050, 0.086), 0.032), 0.004)  # flap
     d = join(d, box(q, (0, 1.265, -0.288), (0.098, 0.085, 0.030), 0.022), 0.006)  # front pocket
     d = join(d, box(q, (0.158, 1.25, -0.20), (0.028, 0.085, 0.050), 0.020), 0.006)  # side pockets
-    for x in (0.055,):
-        d = join(d, box(q, (x, 1.37, -0.292), (0.011, 0.085, 0.008), 0.003), 0.002)
-    return d
+    return join(d, box(q, (0.055, 1.37, -0.292), (0.011, 0.085, 0.008), 0.003), 0.002)  # straps
 
 
 def bedroll(p):

@@ -60,8 +60,7 @@ def part(thing, shown):
     """Gives each side of a seam corners of its own, so that no colour runs into the next."""
     form = bmesh.new()
     form.from_mesh(thing.data)
-    at = lambda face: shown(face.calc_center_median())
-    seams = [edge for edge in form.edges if len({at(face) for face in edge.link_faces}) > 1]
+    seams = [edge for edge in form.edges if len({shown(face.calc_center_median()) for face in edge.link_faces}) > 1]
     bmesh.ops.split_edges(form, edges=seams)
     form.to_mesh(thing.data)
     form.free()
@@ -91,6 +90,13 @@ SEAMS = [
 # Between the lips it is dark.
 MOUTH = 1.6665
 SEAMS += [((0, MOUTH + up, 0), (0, 1, 0), lambda c: abs(c.x) < 0.026 and abs(c.y - MOUTH) < 0.012 and c.z > 0.05) for up in (-0.004, 0, 0.004)]
+
+
+# The guardian's sleeves are long, and shirt and trousers of one cloth.
+CLOTHES_SEAMS = [seam for seam in SEAMS if seam[0] not in ((0, 1.035, 0), (0.34, 0, 0), (-0.34, 0, 0), (0, 1.795, 0))] + [
+    ((0.60, 0, 0), (1, 0, 0), lambda c: c.x > 0.5),
+    ((-0.60, 0, 0), (1, 0, 0), lambda c: c.x < -0.5),
+]
 
 
 def shades(points):
@@ -274,7 +280,7 @@ def build_guardian():
         points, quads = surface(shape, low, high, 0.005 if piece != "pack" else 0.006)
         thing = thin_out(points, quads, most, dear(points) if piece == "body" else None)
         if piece == "body":
-            cut(thing, [SEAMS[0], SEAMS[2], *SEAMS[6:], ((0.60, 0, 0), (1, 0, 0), lambda c: c.x > 0.5), ((-0.60, 0, 0), (1, 0, 0), lambda c: c.x < -0.5)])
+            cut(thing, CLOTHES_SEAMS)
             part(thing, material_of)
         points, triangles = mesh_of(thing)
         mesh = thing.data
