@@ -235,9 +235,17 @@ begin
   return app.has_second_step() and app.serves(auth.uid(), p_duty);
 end $$;
 
+-- Whoever only helps leaves to others what is about themselves. Moderators answer for all.
+create function app.may_judge(p_member uuid) returns boolean
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  return app.is_moderator() or p_member is distinct from auth.uid();
+end $$;
+
 grant execute on function
   app.is_registered, app.is_complete, app.is_adult, app.is_minor, app.is_suspended, app.can_write,
-  app.has_second_step, app.is_moderator, app.is_site_admin, app.is_owner, app.has_duty
+  app.has_second_step, app.is_moderator, app.is_site_admin, app.is_owner, app.has_duty,
+  app.may_judge
 to anon, authenticated;
 
 

@@ -252,8 +252,7 @@ $$;
 -- What somebody has reported about staff is for others to read and to close.
 create function app.is_about_me(p_report public.reports) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select not app.is_moderator()
-    and app.reported_member(p_report.target_type, p_report.target_id) is not distinct from auth.uid()
+  select not app.may_judge(app.reported_member(p_report.target_type, p_report.target_id))
 $$;
 
 -- The oldest first: they have waited longest.
@@ -409,7 +408,7 @@ begin
     else
       concerned := app.review_content(p_action, p_data);
   end case;
-  if concerned = auth.uid() and not app.is_moderator() then
+  if not app.may_judge(concerned) then
     raise exception 'Somebody else has to decide about what is yours.';
   end if;
   perform app.note_work(

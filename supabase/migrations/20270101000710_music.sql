@@ -455,6 +455,12 @@ grant execute on function public.tav_viveverove_playlist to authenticated;
 
 -- Reports ---------------------------------------------------------------------------------------------------
 
+create function app.uploader_of(p_track uuid) returns uuid
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select owner_id from tav_viveverove_tracks where id = p_track
+$$;
+grant execute on function app.uploader_of to authenticated;
+
 create table public.tav_viveverove_reports (
   id          uuid primary key default gen_random_uuid(),
   track_id    uuid not null references public.tav_viveverove_tracks on delete cascade,
@@ -469,7 +475,7 @@ create index on public.tav_viveverove_reports (track_id);
 create index on public.tav_viveverove_reports (reporter_id);
 alter table public.tav_viveverove_reports enable row level security;
 create policy "content moderators read" on public.tav_viveverove_reports for select to authenticated
-  using ((select app.has_duty('content')));
+  using ((select app.has_duty('content')) and app.may_judge(app.uploader_of(track_id)));
 -- Not who reported it.
 grant select (id, track_id, reason, created_at, closed_at) on public.tav_viveverove_reports to authenticated;
 create trigger tell_desk after insert or update on public.tav_viveverove_reports
@@ -520,6 +526,9 @@ begin
     if track.id is null or track.status = 'removed' then
       raise exception 'This recording was deleted by its uploader.';
     end if;
+    if not app.may_judge(track.owner_id) then
+      raise exception 'Somebody else has to decide about what is yours.';
+    end if;
     next := case p_action when 'hide' then 'hidden' when 'restore' then 'visible' else track.status end;
     if track.status <> next then
       update tav_viveverove_tracks set status = next where id = p_track;
@@ -541,7 +550,8 @@ end $$;
 -- What waits for moderators.
 create function public.tav_viveverove_waiting() returns table (reports int, artists int)
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select (select count(distinct track_id)::int from tav_viveverove_reports where closed_at is null),
+  select (select count(distinct track_id)::int from tav_viveverove_reports
+      where closed_at is null and app.may_judge(app.uploader_of(track_id))),
     (select count(*)::int from tav_viveverove_artists where status = 'pending')
   where app.has_duty('content')
 $$;

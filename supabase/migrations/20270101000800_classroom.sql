@@ -120,6 +120,9 @@ begin
     end if;
     raise exception 'This class has been approved already.';
   end if;
+  if not app.may_judge(class.teacher_id) then
+    raise exception 'Somebody else has to decide about what is yours.';
+  end if;
   if p_approve then
     update dc_classes set approved = true where id = p_class;
     perform app.notify(array[class.teacher_id], 'Your class was approved', class.title || ': students can join now.',

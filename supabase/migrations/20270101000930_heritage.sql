@@ -125,7 +125,10 @@ alter table public.tav_heritage_reports enable row level security;
 create policy "members report" on public.tav_heritage_reports for insert to authenticated
   with check (user_id = (select auth.uid()) and (select app.is_complete(auth.uid())));
 create policy "editors read" on public.tav_heritage_reports for select to authenticated
-  using ((select app.has_duty('content')));
+  using (
+    (select app.has_duty('content'))
+    and app.may_judge((select author_id from app.heritage_entries entry where entry.id = entry_id))
+  );
 grant select, insert (id, user_id, entry_id, reason) on public.tav_heritage_reports to authenticated;
 
 create function app.check_heritage_reader() returns trigger

@@ -227,6 +227,14 @@ describe('a class fee', () => {
   })
 })
 
+test('staff leave their own class to others', async () => {
+  const own = await town.sql<{ id: string }>(
+    `insert into dc_classes (title, teacher_id, approved) values ('Mine', $1, false) returning id`,
+    [idOf(people['staff for live']!)],
+  )
+  expect(await town.whoMay(people, `select dc_review_class('${own[0]!.id}', true)`)).toBe('moderator')
+})
+
 test('the teacher hears what became of a new class', async () => {
   await town.as(moderator, 'select dc_review_class($1, true)', [waiting])
   const [notice] = await town.as(teacher, 'select title, address from member_notices')

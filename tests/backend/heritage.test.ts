@@ -193,6 +193,10 @@ test('a decision closes the reports, is on record, and is never on one’s own e
 
   const [own] = await town.as<{ id: string }>(people.editor!, submit())
   expect(await town.try(people.editor!, review(own!.id))).toBe('Another editor must decide this entry.')
+  await town.sql(`update app.heritage_entries set status = 'published' where id = $1`, [own!.id])
+  await town.as(people.member!, report, [own!.id])
+  const readers = `select from tav_heritage_reports where entry_id = '${own!.id}'`
+  expect(await town.whoMay(people, readers)).toBe('moderator')
 })
 
 // ---- Files

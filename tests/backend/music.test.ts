@@ -218,6 +218,20 @@ test('moderators read reports, not who sent them, and one decision closes all of
   expect((await waiting())!.reports).toBe(before)
 })
 
+test('content staff leave their own recordings to others', async () => {
+  const { artist, member, staff } = people
+  const track = await publish(artist!)
+  await town.sql('update tav_viveverove_tracks set owner_id = $2 where id = $1', [track, id(staff!)])
+  await town.ask(member!, 'tav_viveverove_report($1, $2)', track, 'Not their song')
+  const reports = `select from tav_viveverove_reports where track_id = '${track}'`
+  expect(await town.whoMay(people, reports)).toBe('moderator, owner')
+  for (const action of ['keep', 'hide']) {
+    expect(await town.try(staff!, 'select tav_viveverove_manage($1, $2)', [track, action])).toBe(
+      'Somebody else has to decide about what is yours.',
+    )
+  }
+})
+
 test('a search finds words with tone marks or without', async () => {
   const track = await publish(people.moderator!)
   for (const sought of ['oja owuro', 'ỌJÀ']) {
