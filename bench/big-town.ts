@@ -103,9 +103,9 @@ const follows = `
 
 /** What the database works out of each row as it comes. */
 const worked = [
-  `insert into app.standings (post_id, pinned, created_at, archived_at, likes, comments)
+  `insert into app.standings (post_id, pinned, created_at, archived_at, likes, comments, text)
    select id, pinned, created_at, app.archived_at(t), (select count(*) from public.likes where thread_id = t.id),
-     (select count(*) from public.replies where thread_id = t.id)
+     (select count(*) from public.replies where thread_id = t.id), app.fold(title || ' ' || body)
    from public.threads t`,
   `insert into app.findable (kind, id, post_id, member_id, is_daily, created_at, text)
    select 'post', id, id, author_id, category = 'discussion', created_at, app.post_text(t) from public.threads t`,

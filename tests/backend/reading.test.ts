@@ -106,6 +106,9 @@ test('a word is found without its marks, with them, and with the marks typed sep
     })
   }
   expect((await ask(visitor, 'tav_posts($1, $2, $3)', 'latest', 'all', 'aso oke')).posts).toEqual([])
+  await town.sql(`update threads set body = 'Gèlè' where id = $1`, [post!.id])
+  expect((await ask(signedIn(bola), 'tav_posts($1, $2, $3)', 'latest', 'all', 'gele')).posts).toHaveLength(1)
+  expect((await ask(signedIn(bola), 'tav_posts($1, $2, $3)', 'latest', 'all', 'akara')).posts).toEqual([])
   await town.sql('delete from threads where id = $1', [post!.id])
   await town.sql(`update profiles set area = 'Ferun' where id = $1`, [ada])
 })
