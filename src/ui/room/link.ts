@@ -20,6 +20,14 @@ interface Ends {
 const codecs = (kind: string) =>
   RTCRtpReceiver.getCapabilities(kind)!.codecs.filter(({ mimeType }) => /VP8|opus|rtx/i.test(mimeType))
 
+/** Firefox also speaks of codecs that it leaves out, and Chromium refuses such an offer. */
+const withoutStrays = ({ type, sdp }: RTCSessionDescription) => ({
+  type,
+  sdp: sdp.replace(/^a=rtcp-fb:(\d+) .*\r\n/gm, (line, codec) =>
+    sdp.includes(`a=rtpmap:${codec} `) ? line : '',
+  ),
+})
+
 /** The way between two pages, for all that they send each other. It carries what the room server has announced. */
 export class Link {
   private id?: string
@@ -184,7 +192,7 @@ export class Link {
       for (const line of this.lines.values()) line.setCodecPreferences?.(codecs(line.receiver.track.kind))
       await peer.setLocalDescription(this.inStereo(await peer.createOffer()))
       const lines = Object.fromEntries([...this.lines].map(([track, { mid }]) => [mid, track]))
-      this.describe({ link, offer: peer.localDescription!, lines })
+      this.describe({ link, offer: withoutStrays(peer.localDescription!), lines })
     })
   }
 
