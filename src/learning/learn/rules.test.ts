@@ -41,5 +41,14 @@ test('a past question comes as plain text', () => {
     ...{ text: 'Which is water?', options: ['H₂O', 'CO'], answer: 0, explanation: '2 < 3\nx⁻¹' },
     ...{ exam: 'WAEC', subject: 'chemistry', year: '2010' },
   })
-  expect(plain('if 2 < x and x > 1')).toBe('if 2 < x and x > 1')
+})
+
+test.each([
+  ['if 2 < x and x > 1', 'if 2 < x and x > 1'],
+  ['He is a <u>frugal</u> man; find <i>x</i>', 'He is a _frugal_ man; find x'],
+  ['2<sup>n+1</sup>, a<sub>n</sub>, x<SUP><i>1/2</i></SUP>', '2^(n+1), a_n, x^(1/2)'],
+  ['30<sup>o</sup>C on the 21<sup>st</sup>', '30°C on the 21st'],
+  ['90&deg; &times; &frac12; &#x3c; &Delta;H &amp;lt; &odd;', '90° × ½ < ΔH &lt; &odd;'],
+])('%s reads %s', (markup, text) => {
+  expect(plain(markup)).toBe(text)
 })

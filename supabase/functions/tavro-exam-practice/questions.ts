@@ -76,16 +76,38 @@ export function questionOf(given: Given, { exam, subject, year }: Asked) {
 const LOW = '₀₁₂₃₄₅₆₇₈₉₊₋'
 const HIGH = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻'
 const SIGNS = '0123456789+-'
-const SPECIAL: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
-/** The service writes its texts as markup, and H₂O as `H<sub>2</sub>O`. */
+/** Above (`p`) or below the line (`b`): x², 30°, 21st, and x^(n+1) where no small letters are to be had. */
+function placed(where: string, text: string): string {
+  if (/^(st|nd|rd|th)$/.test(text)) return text
+  if (where === 'p' && /^o$/i.test(text)) return '°'
+  const places = [...text.replace(/[−–]/g, '-')].map((one) => SIGNS.indexOf(one))
+  if (!places.includes(-1)) return places.map((place) => (where === 'b' ? LOW : HIGH)[place]).join('')
+  return `${where === 'b' ? '_' : '^'}${text.length > 1 ? `(${text})` : text}`
+}
+
+const SPECIAL = new Map(
+  `amp& lt< gt> quot" apos' lsquo‘ rsquo’ ldquo“ rdquo” ndash– mdash— hellip… prime′ Prime″ pound£ deg° times× divide÷
+  minus− plusmn± radic√ frac12½ frac14¼ frac34¾ sup1¹ sup2² sup3³ ne≠ le≤ ge≥ asymp≈ infin∞ there4∴ ang∠ rarr→ harr↔
+  alphaα betaβ gammaγ deltaδ DeltaΔ thetaθ lambdaλ muμ microµ piπ rhoρ sigmaσ SigmaΣ phiφ omegaω OmegaΩ`
+    .split(/\s+/)
+    .map((one): [string, string] => [one.slice(0, -1), one.slice(-1)]),
+).set('nbsp', ' ')
+
+const TAG = /<\/?[a-z][^<>]*>/gi
+
+/** The service writes its texts as markup. What a question needs of it stays: H₂O, and the _word_ that was underlined. */
 export const plain = (markup: string | null | undefined) =>
   (markup ?? '')
-    .replace(/<su([bp])>\s*([-+\d]+)\s*<\/su\1>/gi, (_, where, digits: string) =>
-      [...digits].map((one) => (where === 'b' ? LOW : HIGH)[SIGNS.indexOf(one)]).join(''),
+    .replace(/<su([bp])\b[^<>]*>(.*?)<\/su\1>/gis, (_, where, text: string) =>
+      placed(where.toLowerCase(), text.replace(TAG, '').trim()),
     )
+    // Single letters are the unknowns of mathematics.
+    .replace(/<(u|i|em)(?: [^<>]*)?>\s*(\p{L}[^<>]+?)\s*<\/\1>/giu, '_$2_')
     .replace(/\s*(<br\s*\/?>|<\/(p|div|li)>)\s*/gi, '\n')
-    .replace(/<\/?[a-z][^<>]*>/gi, '')
-    .replace(/&#(\d{1,6});/g, (_, code) => String.fromCodePoint(Number(code)))
-    .replace(/&(\w+);/g, (whole, name) => SPECIAL[name] ?? whole)
+    .replace(TAG, '')
+    .replace(/&#(\d{1,6}|x[\da-f]{1,5});/gi, (_, code) =>
+      String.fromCodePoint(Number(code.replace(/^x/i, '0x'))),
+    )
+    .replace(/&(\w+);/g, (whole, name) => SPECIAL.get(name) ?? whole)
     .trim()
