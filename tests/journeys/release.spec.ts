@@ -58,7 +58,7 @@ for (const missing of [404, 'the page'] as const) {
     await ask(town, bola, 'tav_call_start($1)', chat)
     await expect.poll(() => codeOf(adas)).not.toBe(old)
     await adas.getByRole('button', { name: 'Answer call' }).click()
-    await expect(adas.getByRole('dialog', { name: 'Private video call' })).toBeVisible()
+    await expect(adas.getByRole('dialog', { name: 'Private voice call' })).toBeVisible()
 
     // Whoever is writing decides when.
     await bolas.evaluate(() => window.TavroReferral!.open())
