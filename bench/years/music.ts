@@ -66,7 +66,10 @@ export default {
         where status = 'visible' order by created_at desc limit 100`,
     },
     'a member’s own songs': { ask: `select id, title from tav_viveverove_tracks where owner_id = ${ME}` },
-    'a search for a song': { ask: `select id, title from tav_viveverove_search('song 12')` },
+    'a search for a song': {
+      ask: `select id, title from tav_viveverove_search('song 12')`,
+      because: 'looks through all, once somebody has typed',
+    },
     'a member’s playlists': { ask: 'select id, name from tav_viveverove_playlists' },
     'a playlist': {
       ask: `select * from tav_viveverove_playlist_items where playlist_id = ${one('playlist', '100')}`,

@@ -188,7 +188,9 @@ create table public.tav_viveverove_tracks (
   cover_path text unique,
   plays      int not null default 0,
   downloads  int not null default 0,
-  created_at timestamptz not null default clock_timestamp()
+  created_at timestamptz not null default clock_timestamp(),
+  -- What a search looks through.
+  findable   text not null generated always as (app.fold(title || ' ' || artist || ' ' || details)) stored
 );
 create index on public.tav_viveverove_tracks (created_at desc) where status = 'visible';
 create index on public.tav_viveverove_tracks (owner_id);
@@ -206,7 +208,7 @@ grant select on public.tav_viveverove_tracks to authenticated;
 create function public.tav_viveverove_search(p_text text) returns setof public.tav_viveverove_tracks
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select * from tav_viveverove_tracks
-  where status = 'visible' and position(app.sought(p_text) in app.fold(concat_ws(' ', title, artist, details))) > 0
+  where status = 'visible' and position(app.sought(p_text) in findable) > 0
   order by created_at desc limit 100
 $$;
 grant execute on function public.tav_viveverove_search to authenticated;

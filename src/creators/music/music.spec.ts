@@ -122,7 +122,7 @@ test('a member becomes an artist, and their song is heard and taken home', async
 
 test('a playlist plays on from song to song while the member reads at home', async ({ town, memberPage }) => {
   const moderator = await town.member({ moderator: true })
-  await addSongs(town, moderator, ['Second of two', 'First of two'], 4)
+  await addSongs(town, moderator, ['Second of two', 'First of two'], 6)
   const page = await memberPage(await town.member())
   await page.goto('/#viveverove')
   for (const title of ['First of two', 'Second of two']) {
@@ -133,17 +133,21 @@ test('a playlist plays on from song to song while the member reads at home', asy
     await page.getByRole('button', { name: 'Save', exact: true }).click()
     await expect(page.getByRole('dialog')).toBeHidden()
   }
+  await expectAccessible(page, '#viveveroveView')
   await page.getByRole('button', { name: 'My playlists' }).click()
   await page.getByRole('button', { name: 'Open playlist' }).click()
   await page.getByRole('button', { name: 'Play playlist' }).click()
   await expect.poll(() => sound(page)).toBe(true)
   expect(await onLockScreen(page)).toBe('First of two')
+  await expectAccessible(page, 'dialog')
   await page.getByRole('button', { name: 'Minimise player' }).click()
   await page.getByRole('button', { name: '← Home' }).click()
   const dock = page.getByRole('region', { name: 'Viveverove mini-player' })
   await expect(dock).toContainText('First of two')
   await shot(page, 'music-dock')
   await expectAccessible(page, '.mu-dock')
+  // Also while the member looks at another tab.
+  await (await page.context().newPage()).bringToFront()
   await expect(dock).toContainText('Second of two', { timeout: 10_000 })
   await expect.poll(() => sound(page)).toBe(true)
   expect(await onLockScreen(page)).toBe('Second of two')
@@ -163,11 +167,17 @@ test('whenever an address has run out, a new one goes on from the same second', 
   faults.expect(/status of 400 .*tavro-viveverove/)
   await addSongs(town, await town.member({ moderator: true }), ['A long one'], 600)
   const page = await memberPage(await town.member())
-  const ranOut = new Set<string>()
+  let holds = true
+  let renewed = 0
+  page.on('request', (request) => {
+    if (request.method() !== 'POST' || !request.url().endsWith('/object/sign/tavro-viveverove')) return
+    holds = true
+    renewed++
+  })
   const song = tone(600)
   // Three seconds come at a time, as long as the address holds.
   await page.route('**/object/sign/tavro-viveverove/**/media.wav?*', (route) => {
-    if (ranOut.has(route.request().url())) return route.fulfill({ status: 400 })
+    if (!holds) return route.fulfill({ status: 400 })
     const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0])
     const body = song.subarray(from, from + 24_000)
     const range = `bytes ${from}-${from + body.length - 1}/${song.length}`
@@ -183,7 +193,7 @@ test('whenever an address has run out, a new one goes on from the same second', 
   await expect.poll(() => sound(page)).toBe(true)
   for (const second of [200, 400]) {
     await page.clock.fastForward('16:00')
-    ranOut.add(await page.evaluate(() => document.querySelector('audio')!.src))
+    holds = false
     await page.evaluate((to) => {
       document.querySelector('audio')!.currentTime = to
     }, second)
@@ -195,5 +205,5 @@ test('whenever an address has run out, a new one goes on from the same second', 
     await expect.poll(place).toBeGreaterThan(second)
     expect(await place()).toBeLessThan(second + 20)
   }
-  expect(ranOut.size).toBe(2)
+  expect(renewed).toBe(3)
 })

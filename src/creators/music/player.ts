@@ -19,6 +19,8 @@ export interface Playing {
   cover: string
   /** What happened last. */
   status: string
+  /** The member wants to hear it. The browser itself pauses a player whose file breaks off. */
+  isWanted: boolean
   /** So many seconds were heard, up to this place in the recording. */
   heard: number
   until: number
@@ -143,6 +145,7 @@ async function start({ id, kind, media_path, cover_path }: Track): Promise<void>
     words: null,
     cover: '',
     status: 'Opening recording…',
+    isWanted: true,
     heard: 0,
     until: 0,
     isCounted: false,
@@ -203,6 +206,9 @@ function makePlayer(kind: Track['kind']): HTMLMediaElement {
 }
 
 const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> = {
+  play(now) {
+    now.isWanted = true
+  },
   playing(now) {
     now.status = dialog
       ? 'Playing. Use the player controls for volume and seeking.'
@@ -210,7 +216,8 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
     drawPlayer()
     tellPosition()
   },
-  pause() {
+  pause(now, { error }) {
+    if (!error) now.isWanted = false
     drawPlayer()
     tellPosition()
   },
@@ -249,7 +256,7 @@ async function renew(now: Playing, player: HTMLMediaElement): Promise<void> {
     return sayInPlayer('This recording cannot play here. Try another browser, or use Download.')
   }
   now.renewedAt = Date.now()
-  goOnLater(player)
+  goOnLater(player, now.isWanted)
   await load(now, track.media_path, null)
 }
 
