@@ -5,6 +5,7 @@ import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
 import { goOnLater } from '../../ui/player'
+import { isTalking } from '../../ui/playing'
 import { countOne, RECORDINGS, readWords } from './data'
 import { dockView, playerView } from './player-view'
 import { change, changeTrack, trackOf } from './record'
@@ -98,7 +99,10 @@ export function step(by: 1 | -1): void {
 }
 
 export function toggle(): void {
-  if (media && !media.paused) return media.pause()
+  if (playing && media && !media.paused) {
+    playing.isWanted = false
+    return media.pause()
+  }
   const track = trackOf(playing?.id ?? '')
   // Its address has never come.
   if (track && !media?.hasAttribute('src')) return void start(track)
@@ -137,7 +141,9 @@ export async function chooseSpeaker(): Promise<void> {
 
 // ---- One recording
 
-async function start({ id, kind, media_path, cover_path }: Track): Promise<void> {
+async function start(track: Track): Promise<void> {
+  const { id, kind, media_path, cover_path } = track
+  const isBesideTalk = isTalking()
   silence()
   media = players.get(kind) ?? makePlayer(kind)
   const mine: Playing = {
@@ -164,7 +170,14 @@ async function start({ id, kind, media_path, cover_path }: Track): Promise<void>
     () => {},
   )
   await load(mine, media_path, cover_path)
-  if (mine === playing && media.hasAttribute('src')) begin('Ready. Tap Play on the player to begin.')
+  if (mine !== playing) return
+  const ready = 'Ready. Tap Play on the player to begin.'
+  if (!media.hasAttribute('src')) {
+    addEventListener('online', () => mine === playing && start(track), { once: true })
+  } else if (!mine.isWanted || (isTalking() && !isBesideTalk)) {
+    // Meanwhile the member has paused it, or a call has come.
+    sayInPlayer(ready)
+  } else begin(ready)
 }
 
 async function load(mine: Playing, path: string, cover: string | null): Promise<void> {
@@ -177,7 +190,7 @@ async function load(mine: Playing, path: string, cover: string | null): Promise<
     return
   }
   media!.pause()
-  sayInPlayer('Could not load this recording. Check your connection and tap Play.')
+  sayInPlayer('Could not load this recording. Check your connection and open it again.')
 }
 
 /** `refused` is said when the browser waits for a tap. */
