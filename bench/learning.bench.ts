@@ -52,7 +52,8 @@ export async function measureLearning(): Promise<Figure[]> {
        returning id`,
       [host.id],
     )) as [{ id: string }]
-    await page.evaluate((id) => location.assign(`#arena-${id}`), id)
+    // The site's own pages do not lead there yet.
+    await page.evaluate((id) => window.TavroCommunity.openArena(id), id)
     await page.getByRole('heading', { name: 'Students & scores' }).waitFor()
     const minutes = Number(process.env.MINUTES ?? 3)
     line.take()

@@ -230,15 +230,20 @@ function card(one: Opportunity, status: Status, isSaved: boolean) {
         status === 'review' ? ' · recheck before relying on this listing' : ''
       }
     </p>
-    <details>
-      <summary>${one.support ? 'Who qualifies & payment help' : 'Who can apply & how'}</summary>
-      <div class="stack">
-        <p><b>Who:</b> ${who}</p>
-        <p><b>How:</b> ${steps}</p>
-        ${checklist ? html`<ol>${checklist.map((step) => html`<li>${step}</li>`)}</ol>` : nothing}
-        <p>${note}</p>
-      </div>
-    </details>
+    ${
+      // Staff may leave all of it out.
+      who || steps || note
+        ? html`<details>
+              <summary>${one.support ? 'Who qualifies & payment help' : 'Who can apply & how'}</summary>
+              <div class="stack">
+                ${who ? html`<p><b>Who:</b> ${who}</p>` : nothing}
+                ${steps ? html`<p><b>How:</b> ${steps}</p>` : nothing}
+                ${checklist ? html`<ol>${checklist.map((step) => html`<li>${step}</li>`)}</ol>` : nothing}
+                <p>${note}</p>
+              </div>
+            </details>`
+        : nothing
+    }
     <div class="row-of">
       ${outside(one.url, one.actionLabel ?? WAYS[status] ?? 'Check official details', 'btn small')}
       <button
