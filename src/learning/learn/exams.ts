@@ -223,7 +223,7 @@ function question(run: Run<PastQuestion>) {
   const current = run.questions[run.at]!
   return html`<section class="card stack" data-study-focus tabindex="-1">
     <div class="ln-bar">
-      <b>${progress(run)}</b>
+      <h2>${progress(run)}</h2>
       <button class="btn small" type="button" data-exam="new">Exit practice</button>
     </div>
     <small>${sourceOf(current)}</small>
