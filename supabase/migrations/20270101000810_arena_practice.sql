@@ -35,6 +35,8 @@ create table app.arenas (
   current_id     uuid,
   deadline       timestamptz,
   paused_seconds int,
+  -- Names the last score and who gave it: a page that heard no answer sends it again.
+  last_score     text,
   winners        uuid[] not null default '{}'
 );
 -- As the list shows them.
@@ -96,7 +98,7 @@ $$;
 create function app.arena_record(p_arena app.arenas) returns jsonb
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select jsonb_build_object(
-    'session', to_jsonb(p_arena) - 'created_at',
+    'session', to_jsonb(p_arena) - '{created_at, last_score}'::text[],
     'players', (
       select coalesce(jsonb_agg(jsonb_build_object(
         'user_id', member_id, 'name', app.display_name(member_id), 'team', team, 'turns', turns, 'score', score
@@ -197,6 +199,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   is_running boolean := p_arena.status = 'running';
   has_turn boolean := p_arena.current_id is not null;
+  this_score text := md5(auth.uid()::text || p_data::text);
   player arena_players;
 begin
   if not (app.is_moderator() or (p_arena.host_id = auth.uid() and app.can_host_arena())) then
@@ -255,14 +258,18 @@ begin
         where id = p_arena.id;
       end if;
     when 'score' then
-      -- Two managers, or a second press, must not score one turn twice.
+      if p_arena.last_score = this_score then
+        return;
+      end if;
+      -- Two managers must not score one turn twice.
       if not is_running or p_arena.current_id is distinct from player.member_id
         or player.turns::text is distinct from p_data ->> 'turns' then
         raise exception 'This turn has already been scored.';
       end if;
       update arena_players set turns = turns + 1, score = score + app.arena_points(p_arena.kind, p_data)
       where arena_id = p_arena.id and member_id = player.member_id;
-      update arenas set current_id = null, deadline = null, paused_seconds = null where id = p_arena.id;
+      update arenas set current_id = null, deadline = null, paused_seconds = null, last_score = this_score
+      where id = p_arena.id;
     when 'finish' then
       if p_arena.status = 'finished' then
         return;

@@ -87,7 +87,9 @@ test('a spelling bee: what only its host may do, one score for each turn, and on
         await does('host', act('resume'))
       }
       const score = act('score', { player: idOf(who), turns, correct: turns < right })
-      await does('host', score)
+      const { players } = await does('host', score)
+      // The host's page may have heard no answer.
+      expect((await does('host', score)).players).toEqual(players)
       expect(await town.try(people.moderator!, score)).toBe('This turn has already been scored.')
     }
     expect(await town.try(people.host!, act('turn', { player: idOf(who) }))).toMatch('every turn')
