@@ -194,7 +194,7 @@ begin
   on conflict (show_id, member_id) do update set seen_at = now()
   returning xmax = 0 into is_new;
   if is_new then
-    perform app.tell(array(select host_id from tav_dj_shows where id = p_show), 'dj');
+    perform app.tell_show(p_show);
   end if;
 end $$;
 grant execute on function public.tav_dj_join to authenticated;
@@ -206,7 +206,7 @@ declare
 begin
   delete from dj_listeners where show_id = p_show and member_id = me;
   if found then
-    perform app.tell(array(select host_id from tav_dj_shows where id = p_show), 'dj');
+    perform app.tell_show(p_show);
   end if;
 end $$;
 grant execute on function public.tav_dj_leave to authenticated;

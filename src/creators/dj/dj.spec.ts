@@ -177,7 +177,12 @@ test('a DJ is asked for the tap that the browser wants, and the show ends with t
   await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
 })
 
-test('a DJ goes on from another page, also after a break of the line', async ({ town, memberPage }) => {
+test('a DJ goes on from another page, also after a break of the line', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED/)
   const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
   await approvedShow(town, ada, 'Two phones')
   const [first, second, listener] = [await memberPage(ada), await memberPage(ada), await memberPage(bola)]
@@ -199,6 +204,65 @@ test('a DJ goes on from another page, also after a break of the line', async ({ 
   await seat.getByRole('button', { name: '▶ Listen' }).click()
   await playSong(booths[1]!)
   await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
+})
+
+/** How high the tallest bar of the listener's picture stands. */
+const tallestBar = (page: Page) =>
+  page.locator('#djVisual').evaluate((picture: HTMLCanvasElement) => {
+    const paper = picture.getContext('2d')!
+    const heights = Array.from({ length: 40 }, (_, bar) => {
+      const { data } = paper.getImageData(46 + 22 * bar, 200, 1, 160)
+      const reds = data.filter((_, index) => index % 4 === 0)
+      return 160 - reds.findIndex((red) => red === 0xf0 || red === 0x3c)
+    })
+    return Math.max(...heights)
+  })
+
+test('listeners see who else came, the newest message, and the music also after a break of the line', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED/)
+  const [ada, bola, chidi] = [
+    await town.member({ moderator: true }),
+    await town.member({ moderator: true }),
+    await town.member({ moderator: true }),
+  ]
+  await approvedShow(town, ada, 'Evening drums')
+  const [dj, listener, late] = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)]
+  const booth = await openBooth(dj)
+  await booth.getByRole('button', { name: 'My shows' }).click()
+  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  await expect(booth.getByText('You are live.')).toBeVisible()
+  await playSong(booth)
+
+  const enter = async (page: Page) => {
+    const seat = await openBooth(page)
+    const show = seat.getByRole('article').filter({ hasText: 'Evening drums' })
+    await show.getByRole('button', { name: '▶ Listen' }).click()
+    return seat
+  }
+  const seat = await enter(listener)
+  await expect(seat.getByText('1 listening')).toBeVisible()
+  await town.sql(
+    `insert into app.dj_comments (show_id, member_id, body)
+     select id, host_id, 'Message ' || n from tav_dj_shows, generate_series(1, 30) n where host_id = $1`,
+    [ada.id],
+  )
+  await enter(late)
+  await expect(seat.getByText('2 listening')).toBeVisible()
+  await seat.getByText('💬 Show chat').click()
+  await seat.getByLabel('Message the show').scrollIntoViewIfNeeded()
+  await expect(seat.getByText('Message 30')).toBeInViewport()
+
+  await listener.context().setOffline(true)
+  await expect(seat.getByText('Checking the connection…')).toBeVisible()
+  await listener.context().setOffline(false)
+  await expect(seat.getByText('Listening to the DJ.')).toBeVisible({ timeout: 20_000 })
+  await booth.getByRole('button', { name: 'Cue deck 1' }).click()
+  await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
+  await expect.poll(() => tallestBar(listener)).toBeGreaterThan(60)
 })
 
 test('a sign-out ends the show, and what cannot be played says why', async ({ town, memberPage, faults }) => {

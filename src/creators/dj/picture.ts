@@ -20,8 +20,6 @@ const STONE = '#e9e9de'
 
 export interface Picture {
   canvas: HTMLCanvasElement
-  /** Follows what a listener hears. */
-  listen(media: MediaStreamTrack | undefined): void
   stop(): void
 }
 
@@ -34,9 +32,21 @@ export function startPicture(visit: () => Visit): Picture {
   canvas.setAttribute('role', 'img')
   canvas.setAttribute('aria-label', 'Tavro live music visualiser')
   const paper = canvas.getContext('2d')!
-  let heard: { sound: AudioContext; spectrum: AnalyserNode } | undefined
+  let sound: AudioContext | undefined
+  let heard: { media: MediaStreamTrack; spectrum: AnalyserNode } | undefined
   let frame = 0
   let last = 0
+
+  /** Of what a listener hears. After a break of the line that is another track. */
+  const spectrumOf = ({ room }: Visit) => {
+    const media = room.others.flatMap(({ tracks }) => tracks)[0]?.media
+    if (media && media !== heard?.media) {
+      sound ??= new AudioContext()
+      heard = { media, spectrum: new AnalyserNode(sound, { fftSize: 128 }) }
+      sound.createMediaStreamSource(new MediaStream([media])).connect(heard.spectrum)
+    }
+    return heard?.spectrum
+  }
 
   const draw = (time: number) => {
     frame = requestAnimationFrame(draw)
@@ -45,21 +55,15 @@ export function startPicture(visit: () => Visit): Picture {
     const own = visit()
     if (own.desk) showLevel(own.desk.level)
     if (!own.recording && !canvas.offsetWidth) return
-    paint(paper, own, prefersStill() ? undefined : (own.desk?.spectrum ?? heard?.spectrum))
+    paint(paper, own, prefersStill() ? undefined : (own.desk?.spectrum ?? spectrumOf(own)))
   }
   frame = requestAnimationFrame(draw)
 
   return {
     canvas,
-    listen(media) {
-      if (!media || heard) return
-      const sound = new AudioContext()
-      heard = { sound, spectrum: new AnalyserNode(sound, { fftSize: 128 }) }
-      sound.createMediaStreamSource(new MediaStream([media])).connect(heard.spectrum)
-    },
     stop() {
       cancelAnimationFrame(frame)
-      void heard?.sound.close()
+      void sound?.close()
     },
   }
 }

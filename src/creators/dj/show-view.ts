@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { stopwatch } from '../../lib/time'
 import type { Desk } from './desk'
 import { message } from './forms'
-import type { Visit } from './visit'
+import { showNewest, type Visit } from './visit'
 
 /** Over whatever the DJ looks at: until they tap, they play to nobody. */
 export const tapWanted = html`
@@ -41,7 +41,7 @@ const LISTENER_NOTE = html`<p class="soft">
 </p>`
 
 function chat({ chat }: Visit, send: (event: Event) => void) {
-  return html`<details class="dj-chat card">
+  return html`<details class="dj-chat card" @toggle=${showNewest}>
     <summary>💬 Show chat</summary>
     <div id="djComments" role="log" aria-label="Show chat">
       ${repeat(
@@ -143,8 +143,11 @@ function deckView(desk: Desk, n: 0 | 1, set: (change: (value: number) => void) =
   const plays = !audio.paused && !audio.ended
   const place = audio.duration > 0 ? (audio.currentTime / audio.duration) * 1000 : 0
   const pick = ({ target }: Event) => {
-    const [file] = (target as HTMLInputElement).files ?? []
+    const picker = target as HTMLInputElement
+    const [file] = picker.files ?? []
     if (file) desk.choose(n, file)
+    // So that the same song can be chosen again.
+    picker.value = ''
   }
   const useLink = (event: Event) => {
     event.preventDefault()

@@ -76,7 +76,6 @@ function begin(show: Show): Visit {
     desk: isHost ? new Desk((line) => own.over || now.say(line), changed) : undefined,
     room: new Room({
       changed,
-      came: ({ media }) => own.picture.listen(media),
       ended: (reason) => endedBy(own, reason),
     }),
     picture: startPicture(() => own),
@@ -172,8 +171,11 @@ function hear(own: Visit, status: Status): void {
   own.status = status
   own.chat = [...own.chat, ...status.comments.reverse()].slice(-50)
   now.changed()
-  if (status.comments.length) byId('djComments')?.scrollTo(0, Number.MAX_SAFE_INTEGER)
+  if (status.comments.length) showNewest()
 }
+
+/** The newest message stands at the end of the chat. */
+export const showNewest = () => byId('djComments')?.scrollTo(0, Number.MAX_SAFE_INTEGER)
 
 /**
  * Lets go of the show. Whoever leaves by themselves says so, and a DJ ends the show with that. What was recorded is offered

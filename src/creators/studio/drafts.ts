@@ -13,8 +13,8 @@ export interface Draft {
   beat: number
   voice: number
   vocalBlob: Blob | null
-  /** Seconds of the take before the first beat. */
-  lead: number
+  /** Seconds of the take before the first beat; older drafts do not say. */
+  lead?: number
 }
 
 const NAME = 'tavro-music-studio'

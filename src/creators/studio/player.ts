@@ -22,6 +22,8 @@ interface Hooks {
 
 export class Player {
   isPlaying = false
+  /** Somebody sings: the phone must keep its microphone open. */
+  isRecording = false
   private sound?: AudioContext
   private out?: GainNode
   private timer?: ReturnType<typeof setInterval>
@@ -33,12 +35,12 @@ export class Player {
   constructor(private readonly hooks: Hooks) {}
 
   /** Lets the browser play; call it straight from a tap. */
-  async ready(isRecording = false): Promise<AudioContext> {
+  async ready(): Promise<AudioContext> {
     if (isTalking()) throw new Error('Leave your live show or call before using Music Studio sound.')
     if (!('AudioContext' in window)) {
       throw new Error('This browser cannot create music. Try the latest Chrome or Safari.')
     }
-    soundIsFor(isRecording ? 'play-and-record' : 'playback')
+    soundIsFor(this.isRecording ? 'play-and-record' : 'playback')
     const sound = this.sound ?? this.build()
     await resumed(sound, 5, 'Tap Test sound to enable audio, then try Play beat again.')
     if (sound.state !== 'running') {
@@ -62,9 +64,9 @@ export class Player {
   }
 
   /** From the first step, with the voice if one is given. Gives the moment of the first beat on the sound's own clock. */
-  async play(voice?: { take: Take; volume: number }, isRecording = false): Promise<number> {
+  async play(voice?: { take: Take; volume: number }): Promise<number> {
     this.stop()
-    const sound = await this.ready(isRecording)
+    const sound = await this.ready()
     this.silenced = nowPlays(() => this.hooks.gaveWay())
     this.isPlaying = true
     this.step = 0
@@ -73,7 +75,7 @@ export class Player {
     if (voice) {
       const source = new AudioBufferSourceNode(sound, { buffer: voice.take.sound })
       source.connect(new GainNode(sound, { gain: voice.volume })).connect(this.out!)
-      source.onended = () => source === this.voice && this.stop()
+      source.onended = () => source === this.voice && !this.isRecording && this.stop()
       startVoice(source, voice.take, first)
       this.voice = source
     }

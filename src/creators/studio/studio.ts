@@ -4,7 +4,6 @@ import { keptFiles } from '../../core/forms/kept-files'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
 import { isTalking } from '../../ui/playing'
-import { soundIsFor } from '../sound'
 import { statusLine } from '../status-line'
 import { hasDraft, keepSong, readDraft } from './drafts'
 import { FIRST, now, type Settings } from './now'
@@ -117,7 +116,6 @@ async function record(): Promise<void> {
   if (now.take && !confirm(question)) return
   const recording = await recordTake(player, (take) => {
     now.recording = null
-    soundIsFor('playback')
     if (take) putTake(take)
     say(
       take
@@ -172,7 +170,7 @@ async function openDraft(): Promise<void> {
   const draft = await readDraft()
   if (!draft) throw new Error('No saved draft on this browser yet.')
   player.stop()
-  const { vocalBlob, lead, tempo, ...settings } = draft
+  const { vocalBlob, lead = 0, tempo, ...settings } = draft
   change({ ...settings, tempo: String(tempo) })
   if (vocalBlob) await player.ready()
   putTake(vocalBlob && (await takeOf(vocalBlob, lead)))

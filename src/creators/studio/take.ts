@@ -1,4 +1,5 @@
-import { levelOf, openSingersMicrophone } from '../sound'
+import { isTalking } from '../../ui/playing'
+import { levelOf, openSingersMicrophone, soundIsFor } from '../sound'
 import type { Player } from './player'
 import { LONGEST } from './rules'
 
@@ -26,22 +27,25 @@ export const canRecord = () => 'mediaDevices' in navigator && 'MediaRecorder' in
 
 /** Records the voice while the beat plays from its first step. The take is null when nothing of it can be heard. */
 export async function recordTake(player: Player, ended: (take: Take | null) => void): Promise<Recording> {
-  const sound = await player.ready(true)
-  const microphone = await openSingersMicrophone()
-  const meter = new AnalyserNode(sound, { fftSize: 256 })
-  const source = sound.createMediaStreamSource(microphone)
-  source.connect(meter)
+  let microphone: MediaStream | undefined
   const release = () => {
-    source.disconnect()
-    for (const track of microphone.getTracks()) track.stop()
+    for (const track of microphone?.getTracks() ?? []) track.stop()
+    player.isRecording = false
+    // A call that came in needs the microphone for itself.
+    if (!isTalking()) soundIsFor('playback')
   }
+  player.isRecording = true
   try {
+    const sound = await player.ready()
+    microphone = await openSingersMicrophone()
+    const meter = new AnalyserNode(sound, { fftSize: 256 })
+    sound.createMediaStreamSource(microphone).connect(meter)
     const mimeType = FORMATS.find((type) => MediaRecorder.isTypeSupported(type))
     const recorder = new MediaRecorder(microphone, mimeType ? { mimeType } : {})
     const pieces: Blob[] = []
     recorder.ondataavailable = ({ data }) => data.size && pieces.push(data)
 
-    const first = await player.play(undefined, true)
+    const first = await player.play()
     recorder.start(1000)
     // The singer follows what comes out of the loudspeaker, and wireless headphones are late by a beat.
     const lead = first - sound.currentTime + (sound.outputLatency || 0)
