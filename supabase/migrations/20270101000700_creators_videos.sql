@@ -143,6 +143,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.require_write('media');
   film jsonb := (select metadata from storage.objects where bucket_id = 'creator-review' and name = new.storage_path);
+  picture jsonb := (select metadata from storage.objects where bucket_id = 'creator-review' and name = new.thumb_path);
 begin
   if app.upload_block(me) is not null then
     raise exception 'Your Creators uploads are blocked: %', app.upload_block(me);
@@ -164,6 +165,12 @@ begin
   -- An upload that names no type passes the storage.
   if film ->> 'mimetype' like 'video/%' is not true then
     raise exception 'The video has not arrived. Please send it again.';
+  end if;
+  -- Everybody who opens the library pays for it. The page's own have a tenth of this.
+  if new.thumb_path is not null
+    and (picture ->> 'mimetype' = 'image/jpeg' and (picture ->> 'size')::bigint <= 1000000) is not true
+  then
+    raise exception 'Choose another thumbnail.';
   end if;
   perform app.keep_pace('videos', 30, '1 day');
 

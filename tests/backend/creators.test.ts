@@ -126,6 +126,19 @@ test.each<[what: string, more: () => Promise<object>, refused: string]>([
     async () => ({ storage_path: await film(ada, 'text/html') }),
     'The video has not arrived. Please send it again.',
   ],
+  [
+    'heavy thumbnail',
+    async () => {
+      const storage_path = await film(ada)
+      const thumb_path = storage_path.replace(/(\w+)\.mp4$/, 'thumbs/$1.jpg')
+      await town.sql(
+        `insert into storage.objects (bucket_id, name, owner_id, metadata) values ('creator-review', $1, $2, $3)`,
+        [thumb_path, ada, { mimetype: 'image/jpeg', size: 20_000_000 }],
+      )
+      return { storage_path, thumb_path }
+    },
+    'Choose another thumbnail.',
+  ],
   ['title too long', async () => ({ caption: 'a'.repeat(401) }), 'Please shorten the title or description.'],
 ])('a %s is refused', async (_, more, refused) => {
   const sent = { ...row(await film(ada)), ...(await more()) }

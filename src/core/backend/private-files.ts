@@ -50,12 +50,14 @@ export function privateFiles(bucket: string, seconds: number, redraw: () => void
     const until = Date.now() + (seconds * SECOND * 11) / 12
     for (const path of paths) {
       const url = found.get(path)
-      if (url) mine.set(path, { url, until })
-      else failed.set(path, Date.now())
+      if (url) {
+        mine.set(path, { url, until })
+        failed.delete(path)
+      } else failed.set(path, Date.now())
     }
     const latest = [...mine].filter(([, one]) => one.until > Date.now()).slice(-500)
     keep(key, JSON.stringify({ member, addresses: latest }))
-    if (found.size) redraw()
+    redraw()
   }
 
   return {
@@ -71,6 +73,8 @@ export function privateFiles(bucket: string, seconds: number, redraw: () => void
       }
       return ''
     },
+    /** It was asked for, and has not come. */
+    isLost: (path: string) => failed.has(path) && !own().has(path),
     /** Another value whenever a new address has come. Until then a player keeps the one that it has. */
     since: (path: string | null | undefined) => (path ? own().get(path)?.until : undefined),
     /** For one that no longer opens its file: a new one comes with the next drawing. */

@@ -19,8 +19,8 @@ import {
   settleWithdrawal,
   type Withdrawal,
 } from './data'
-import { filmPlayer } from './player'
-import { beginAnew, here } from './record'
+import { filmPlayer, films } from './player'
+import { beginAnew, forgetVideo, here } from './record'
 import { kobo, titleOf } from './rules'
 
 // The moderators' desk: new videos, reported ones, and creators who want their money.
@@ -134,7 +134,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
   return html`<article class="card stack">
     <h3>${title}</h3>
     <small>${creator_name} · ${Math.round(duration_secs / 60)} min · awaiting review</small>
-    ${filmPlayer(video, title)}
+    ${filmPlayer(video, title, { lost: 'Preview could not load. Refresh before deciding.' })}
     ${caption === title ? nothing : html`<p class="as-written">${caption}</p>`}
     <textarea
       rows="2"
@@ -152,6 +152,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
             type="button"
             data-cr-decision=${action}
             data-cr-id=${id}
+            ?disabled=${action === 'approved' && !films.of(video.storage_path)}
             @click=${(event: Event) =>
               withReason(event, usual, 'Give a clear reason for this decision.', (reason) =>
                 decide(id, action, reason),
@@ -259,18 +260,35 @@ function withdrawalCard(row: Withdrawal) {
   </article>`
 }
 
+const DONE: Record<string, string> = {
+  remove: 'Video removed.',
+  mature: 'Marked as mature.',
+  approve: 'Kept — report cleared.',
+  paid: 'Marked as paid.',
+  rejected: 'Request rejected.',
+}
+
 /** Another moderator may have been faster: whatever the answer, the list is read again. */
-async function settle(button: HTMLElement, work: Promise<unknown>, load: () => Promise<void>): Promise<void> {
+async function settle(
+  button: HTMLElement,
+  action: string,
+  work: Promise<unknown>,
+  load: () => Promise<void>,
+): Promise<void> {
   try {
     await during(button, work)
+    toast(DONE[action]!)
   } catch (error) {
     toast((error as Error).message)
   }
   await load()
 }
 
-export const moderateReported = (action: string, button: HTMLElement) =>
-  settle(button, moderate(button.dataset.vtModVideo!, action), reported.load)
+export function moderateReported(action: string, button: HTMLElement): Promise<void> {
+  const id = button.dataset.vtModVideo!
+  const work = moderate(id, action).then(() => action === 'remove' && forgetVideo(id))
+  return settle(button, action, work, reported.load)
+}
 
 export const payOut = (action: string, button: HTMLElement) =>
-  settle(button, settleWithdrawal(button.dataset.vtWd!, action), withdrawals.load)
+  settle(button, action, settleWithdrawal(button.dataset.vtWd!, action), withdrawals.load)

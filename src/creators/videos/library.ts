@@ -9,7 +9,7 @@ import { choice } from '../../ui/field'
 import { icon, plus } from '../../ui/icon'
 import { promoBar } from './challenges'
 import { type Feed, findVideos, PAGE, readFeed } from './data'
-import { films, savesData } from './player'
+import { films, renewPicture, savesData } from './player'
 import { emptyList, here, hold, known, type List, readInto, videosOf } from './record'
 import { CATEGORIES, categoryName, lengthOf, postedOn, shortCount, titleOf, type Video } from './rules'
 
@@ -158,7 +158,8 @@ function listOf(list: List, isFiltered: boolean) {
       </div>`
     : nothing
   if (!list.ids) return list.problem ? failure : html`<p class="loading" role="status">Loading videos…</p>`
-  if (!videos.length) return nothingHere(isFiltered)
+  // All that had come may have been deleted since.
+  if (!videos.length && (list.isAtEnd || list === known.search)) return nothingHere(isFiltered)
   return html`${cards(videos)}${failure}${list.problem ? nothing : endOf(list)}`
 }
 
@@ -228,7 +229,7 @@ export function thumb(video: Pick<Video, 'thumb_path'> & { category?: string }, 
   // It is on its way.
   if (video.thumb_path && !picture) return nothing
   return picture
-    ? html`<img src=${picture} alt=${title} loading="lazy" @error=${() => films.renew(video.thumb_path!)} />`
+    ? html`<img src=${picture} alt=${title} loading="lazy" @error=${() => renewPicture(video.thumb_path!)} />`
     : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${categoryName(video.category ?? '', 'Arkelo video')}</span>`
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { live } from 'lit-html/directives/live.js'
 import { privateFiles } from '../../core/backend/private-files'
 import { renderPlace } from '../../core/page/frame'
 import { MINUTE } from '../../lib/time'
@@ -20,15 +21,24 @@ export function switchSaver(): void {
 
 type Film = Pick<Video, 'storage_path' | 'thumb_path'>
 
+interface Use {
+  watched?: (event: Event) => unknown
+  /** What to say when the film does not come. */
+  lost?: string
+}
+
 /** A player goes on through redraws, and with a new address where the old one has run out. */
-export function filmPlayer(film: Film, name: string, watched: (event: Event) => unknown = () => {}) {
+export function filmPlayer(film: Film, name: string, use: Use = {}) {
   const { storage_path: path, thumb_path: picture } = film
+  const { watched, lost = 'The video could not be loaded. Check your connection and try again.' } = use
+  const again = html`<button class="btn" type="button" @click=${() => tryAgain(path)}>Try again</button>`
   if (unplayable.has(path)) {
     return html`<div class="vt-film unplayed">
       <p>This video does not play here. <a href=${films.of(path)} target="_blank" rel="noopener">Open the file</a></p>
+      ${again}
     </div>`
   }
-  return guard(
+  const player = guard(
     [path, films.since(path), films.since(picture)],
     () =>
       html`<video
@@ -38,15 +48,32 @@ export function filmPlayer(film: Film, name: string, watched: (event: Event) => 
         preload=${savesData() ? 'none' : 'metadata'}
         aria-label=${name}
         poster=${films.of(picture) || nothing}
-        src=${films.of(path) || nothing}
-        @timeupdate=${watched}
+        src=${live(films.of(path) || nothing)}
+        @timeupdate=${watched ?? nothing}
         @error=${({ currentTarget }: Event) => goOn(currentTarget as HTMLVideoElement, path)}
       ></video>`,
   )
+  return html`${player}${films.isLost(path) ? html`<div class="fail" role="alert"><span>${lost}</span>${again}</div>` : nothing}`
 }
 
 const failures = new Map<string, number>()
 const unplayable = new Set<string>()
+
+/** A new address may help. When the next one fails right after it, the file itself is broken, or the line. */
+function failsAgain(path: string): boolean {
+  const last = failures.get(path) ?? 0
+  failures.set(path, Date.now())
+  return Date.now() - last < MINUTE
+}
+
+export const renewPicture = (path: string) => failsAgain(path) || films.renew(path)
+
+function tryAgain(path: string): void {
+  unplayable.delete(path)
+  failures.delete(path)
+  films.renew(path)
+  renderPlace()
+}
 
 /** An address runs out between two pieces of a film: the next one goes on from the same second. */
 function goOn(player: HTMLVideoElement, path: string): void {
@@ -55,12 +82,13 @@ function goOn(player: HTMLVideoElement, path: string): void {
     addEventListener('online', () => player.isConnected && goOn(player, path), { once: true })
     return
   }
-  if (Date.now() - (failures.get(path) ?? 0) < MINUTE) {
+  if (failsAgain(path)) {
     unplayable.add(path)
     return renderPlace()
   }
-  failures.set(path, Date.now())
   goOnLater(player)
+  // Two addresses of one second are the same, and a player reads no address twice.
+  player.removeAttribute('src')
   films.renew(path)
 }
 

@@ -92,7 +92,7 @@ function change(more: Partial<Studio>): void {
 /** A film is not thrown away by a slip; what was typed is kept anyway. */
 function mayClose(): boolean {
   if (studio.step === 'success') return true
-  if (!studio.film && !camera.films) return true
+  if (!studio.film && !studio.isReading && !camera.films) return true
   if (studio.sending) toast('Your video is still on its way. Cancel the upload first.')
   else change({ isLeaving: true })
   return false

@@ -94,6 +94,18 @@ test('a clip waits for a moderator, is found by another member, and plays from a
   await expect(talk.getByRole('article')).toContainText('Well played')
   await expect(talk.getByLabel('Add a comment')).toHaveValue('')
   await shot(viewer, 'creators-comments')
+
+  // A film that got lost on the line may be tried again.
+  faults.expect(/ERR_FAILED .*object.sign/)
+  await viewer.route('**/object/sign/**', (route) =>
+    route.request().method() === 'GET' ? route.abort() : route.continue(),
+  )
+  await viewer.reload()
+  await viewer.getByRole('button', { name: 'Watch Drums at dusk' }).click()
+  await expect(viewer.getByText('This video does not play here.')).toBeVisible()
+  await viewer.unrouteAll()
+  await viewer.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => film.evaluate((one: HTMLVideoElement) => one.readyState)).toBeGreaterThan(0)
 })
 
 test('an upload goes on where the line broke off, and a film is thrown away only when asked', async ({
@@ -173,6 +185,7 @@ test('a supported creator withdraws, and a moderator pays', async ({ town, membe
   const asked = moderator.getByRole('article').filter({ hasText: '₦1,000' })
   await expect(asked).toContainText('Hill Bank · 0123456789 · Ada Obi')
   await asked.getByRole('button', { name: 'Mark paid' }).click()
+  await expect(moderator.getByText('Marked as paid.')).toBeVisible()
   await expect(moderator.getByText('No withdrawal requests.')).toBeVisible()
 })
 

@@ -79,7 +79,7 @@ function page(video: Video) {
   const title = titleOf(caption)
   return html`<div class="vt-watch">
     <div class="stack">
-      ${filmPlayer(video, title, countWhenSeen(video))}
+      ${filmPlayer(video, title, { watched: countWhenSeen(video) })}
       <h2>${title}</h2>
       <div class="vt-channel">
         <button class="avatar" type="button" data-vt-creator=${creator_id} aria-label="View ${creator_name} channel">
