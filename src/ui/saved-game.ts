@@ -23,6 +23,13 @@ export const savedGame = <Game extends object>(
       return null
     }
   },
+  /** Hears what another tab of the same member has kept. */
+  follow(heard: (game: Game) => void) {
+    window.addEventListener('storage', (event) => {
+      const game = event.key === key() ? this.load() : null
+      if (game) heard(game)
+    })
+  },
   store: (game: Game) => keep(key(), JSON.stringify(member ? { ...game, member: member() } : game)),
   forget: () => keep(key(), null),
 })

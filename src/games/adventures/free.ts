@@ -22,5 +22,5 @@ export function freeScene(
   for (const one of held) one.dispose()
   scene.clear()
   renderer.dispose()
-  renderer.forceContextLoss()
+  if (!renderer.getContext().isContextLost()) renderer.forceContextLoss()
 }

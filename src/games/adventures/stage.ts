@@ -20,6 +20,13 @@ export function takeStage(section: HTMLElement, on: boolean, width = 820): void 
   fullScreen(section, on)
 }
 
+/**
+ * Lets nothing be pressed for a moment. Call it when buttons come up where a finger may still be playing, or where the
+ * second tap of an eager one would land.
+ */
+export const settle = (section: HTMLElement) =>
+  section.animate({ pointerEvents: ['none', 'none'] }, { duration: 400 })
+
 /** What a game is drawn on; the label tells those who do not see it how it is played. */
 export function makeCanvas(label: string): HTMLCanvasElement {
   const canvas = document.createElement('canvas')

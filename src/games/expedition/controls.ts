@@ -185,7 +185,8 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
       if (!event.repeat) togglePause()
       return
     }
-    if (!isRunning()) return
+    // Space held from a jump does not press the button of a card that has come up.
+    if (!isRunning()) return void (name === ' ' && event.repeat && event.preventDefault())
     // Enter and Space press the button that has the focus.
     if (name === ' ' && (event.target as Element).closest('button')) return
     if (name === 'q' && !event.repeat) controls.aims = !controls.aims

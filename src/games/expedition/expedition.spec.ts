@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend } from '../../../tests/support/friends.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, type Member, test } from '../../../tests/support/town.ts'
 import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
 import { openGame } from '../shared/open-game.ts'
 
@@ -38,27 +38,30 @@ test('a member takes up a weapon, fires, leaves and goes on', async ({ town, mem
   await expect(enter(page)).toContainText('Continue')
 })
 
+const run = {
+  version: 2,
+  combatVersion: 2,
+  chapter: 1,
+  progress: 2,
+  highest: 2,
+  difficulty: 'normal',
+  health: 80,
+  lives: 2,
+  weapon: 'sidearm',
+  ammo: 9,
+  reserve: 30,
+  defeated: [0, 1, 2, 3],
+  taken: ['camp-weapon'],
+}
+const twoRescued = { run, highest: 2 }
+const keyOf = ({ id }: Member) => `tavro-cocoa-rescue-v1:${id}`
+
 test('two rescued workers are not lost to a slip', async ({ town, memberPage }) => {
   const ada = await town.member()
   const page = await memberPage(ada)
-  const run = {
-    version: 2,
-    combatVersion: 2,
-    chapter: 1,
-    progress: 2,
-    highest: 2,
-    difficulty: 'normal',
-    health: 80,
-    lives: 2,
-    weapon: 'sidearm',
-    ammo: 9,
-    reserve: 30,
-    defeated: [0, 1, 2, 3],
-    taken: ['camp-weapon'],
-  }
   await page.addInitScript(
     ([key, saved]) => localStorage.setItem(key!, saved!),
-    [`tavro-cocoa-rescue-v1:${ada.id}`, JSON.stringify({ run, highest: 2 })],
+    [keyOf(ada), JSON.stringify(twoRescued)],
   )
   await openExpedition(page)
   await expect(enter(page)).toContainText('Continue')
@@ -74,6 +77,57 @@ test('two rescued workers are not lost to a slip', async ({ town, memberPage }) 
   await page.keyboard.press('Escape')
   await expect(page.getByRole('button', { name: 'Vezer Uzidudave' })).toBeFocused()
   await expect(page.locator(section)).toBeHidden()
+})
+
+test('a choice in a second tab leaves what the first has reached', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await openExpedition(page)
+  const second = await page.context().newPage()
+  await openGame(second, 'Vezer Uzidudave')
+  await page.evaluate(
+    ([key, saved]) => localStorage.setItem(key!, saved!),
+    [keyOf(ada), JSON.stringify(twoRescued)],
+  )
+  await expect(enter(second)).toContainText(/Replay|Continue/)
+  await second.getByRole('button', { name: 'Change' }).click()
+  await second.getByLabel('Your guardian').selectOption('Tola')
+  const kept = await second.evaluate((key) => JSON.parse(localStorage.getItem(key)!), keyOf(ada))
+  expect(kept).toMatchObject({ ...twoRescued, hero: 'Tola' })
+})
+
+test('an eager second tap does not begin again, and a graphics card lost while loading is told', async ({
+  town,
+  memberPage,
+}) => {
+  test.setTimeout(120_000)
+  const page = await memberPage(await town.member())
+  await page.addInitScript(() => {
+    const open = HTMLCanvasElement.prototype.getContext
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...asked: unknown[]) {
+      const card = open.apply(this, asked as [string]) as WebGL2RenderingContext
+      if (sessionStorage.getItem('lose') && asked[0] === 'webgl2')
+        setTimeout(() => card.getExtension('WEBGL_lose_context')?.loseContext())
+      return card
+    } as typeof open
+  })
+  await openExpedition(page)
+  await enter(page).tap()
+  const back = page.getByRole('button', { name: 'Back to campaign' })
+  await back.click({ trial: true, timeout: 60_000 })
+  const { x, y, width, height } = (await back.boundingBox())!
+  const [left, top] = [x + width / 2, y + height / 2]
+  await page.touchscreen.tap(left, top)
+  await page.touchscreen.tap(left, top)
+  await expect(enter(page)).toBeVisible()
+  expect(await page.evaluate(() => window.TavroExpedition!.active)).toBe(false)
+
+  await page.evaluate(() => sessionStorage.setItem('lose', 'yes'))
+  await enter(page).tap()
+  await expect(page.getByRole('heading', { name: 'Your view paused' })).toBeVisible({ timeout: 60_000 })
+  await page.evaluate(() => sessionStorage.removeItem('lose'))
+  await page.getByRole('button', { name: 'Reload hillside' }).tap()
+  await expect(page.getByRole('button', { name: 'Enter the farm →' })).toBeVisible({ timeout: 60_000 })
 })
 
 test('on an upright phone the farm lies down, a thumb walks, looks and fires, and Back pauses', async ({

@@ -3,7 +3,7 @@ import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
 import { onInterruption } from '../adventures/interruptions'
-import { makeCanvas } from '../adventures/stage'
+import { makeCanvas, settle } from '../adventures/stage'
 import { TavroGameAccess } from '../shared/access'
 import * as cards from './cards'
 import { step } from './combat'
@@ -46,6 +46,7 @@ function lay(card: cards.Card | null) {
   controls.clear()
   render()
   setStage(card === null)
+  if (card) settle(place)
   const goal = card ? overlay.querySelector<HTMLElement>('.te-card .btn:last-child') : canvas
   goal?.focus({ preventScroll: true })
 }
@@ -74,20 +75,23 @@ export async function begin(chapter: number, from: Save | null = null) {
     await new Promise((painted) => setTimeout(painted, 50))
     if (mine !== turn) return
     const { quality, hero, blood } = now
+    canvas.addEventListener('webglcontextlost', (event) => {
+      event.preventDefault()
+      // What has ended needs no picture: its card leads on.
+      if (mine === turn && now.playing!.phase === 'playing') lay(cards.connectionLost)
+    })
     const made = await createScene(canvas, run, { quality, hero, blood })
     if (mine !== turn) return made.dispose()
     scene = made
-    canvas.addEventListener('webglcontextlost', (event) => {
-      event.preventDefault()
-      if (mine === turn) lay(cards.connectionLost)
-    })
     show()
-    lay(cards.briefing(run))
+    // A phone may take the graphics card away while the farm is built.
+    if (now.card !== cards.connectionLost) lay(cards.briefing(run))
     clock.start()
   } catch (error) {
     if (mine !== turn) return
     console.warn('The farm cannot be shown.', error)
-    lay(cards.failed)
+    end()
+    if (now.card !== cards.connectionLost) lay(cards.failed)
   }
 }
 

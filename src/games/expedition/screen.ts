@@ -2,7 +2,7 @@ import { byId, draw } from '../../ui/draw'
 import { fullScreen } from '../../ui/full-screen'
 import { savedGame } from '../../ui/saved-game'
 import { TavroHillsAudio } from '../adventures/audio'
-import { takeStage } from '../adventures/stage'
+import { settle, takeStage } from '../adventures/stage'
 import { memberId, TavroGameAccess } from '../shared/access'
 import type { Mission } from './hud'
 import { type Lobby, lobby } from './lobby'
@@ -29,6 +29,13 @@ export const isPaused = () => now.card !== null
 
 let owner = ''
 const save = savedGame(() => `tavro-cocoa-rescue-v1:${owner}`, reopened)
+save.follow(({ run, highest, campaignComplete }) => {
+  now.highest = Math.max(now.highest, highest)
+  now.campaignComplete ||= campaignComplete
+  if (now.playing) return
+  now.run = run
+  if (isLobbyOpen()) drawLobby()
+})
 /** The section shows this game and not the run over the hills. */
 let isHere = false
 
@@ -40,6 +47,7 @@ export function openLobby() {
   Object.assign(now, journey, { chapter: nextMission(journey), pane: 'play', asking: false })
   drawLobby()
   setStage()
+  settle(place)
 }
 
 export const drawLobby = () => draw(place, lobby(now))

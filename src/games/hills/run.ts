@@ -3,7 +3,7 @@ import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
 import { HIDDEN, onInterruption } from '../adventures/interruptions'
-import { makeCanvas } from '../adventures/stage'
+import { makeCanvas, settle } from '../adventures/stage'
 import * as cards from './cards'
 import { makeControls } from './controls'
 import { type Event as Happening, type SavedRun, TavroHillsEngine } from './engine'
@@ -50,7 +50,8 @@ export async function begin(trail: number, saved: SavedRun | null = null) {
     scene = TavroHills3D.create(canvas, now.playing!, { quality, hero, camera })
     canvas.addEventListener('webglcontextlost', (event) => {
       event.preventDefault()
-      if (mine === turn) lay(cards.connectionLost)
+      // What has ended needs no picture: its card leads on.
+      if (mine === turn && isUnderWay()) lay(cards.connectionLost)
     })
     scene.render(now.playing!, 0)
     tell(level(trail).mission)
@@ -79,6 +80,7 @@ function lay(card: Card | null) {
   controls.clear()
   render()
   setStage()
+  if (card) settle(place)
   const goal = card ? overlay.querySelector<HTMLElement>('.aha-card .primary') : canvas
   goal?.focus({ preventScroll: true })
 }
@@ -134,6 +136,7 @@ function finish() {
   now.card = isWon ? cards.won(run) : cards.heartsOut
   controls.clear()
   render()
+  settle(place)
   overlay.querySelector<HTMLElement>('.aha-card .primary')?.focus({ preventScroll: true })
   // The last sound is heard out before the music rests.
   setTimeout(() => isPaused() && setStage(), 400)
@@ -141,8 +144,8 @@ function finish() {
 
 // ---- Pause
 
-const canRest = () =>
-  scene !== null && /playing|entering/.test(now.playing?.phase ?? '') && now.card !== cards.connectionLost
+const isUnderWay = () => /playing|entering/.test(now.playing?.phase ?? '')
+const canRest = () => scene !== null && isUnderWay() && now.card !== cards.connectionLost
 
 function pause(reason = 'Take a breath. The hills can wait.') {
   if (canRest() && !isPaused()) lay(cards.pause(reason, now.cameraStyle))

@@ -62,6 +62,13 @@ let owner = ''
 const save = savedGame(() => `tavro-hills-adventure-v1:${owner}`, reopened)
 export const isOwner = () => owner !== '' && owner === memberId()
 
+save.follow(({ run, highest }) => {
+  now.highest = Math.max(now.highest, highest)
+  if (now.playing) return
+  now.run = run
+  if (isMenuWanted) render()
+})
+
 export function store() {
   if (!owner) return
   const { highest, hero, quality, cameraStyle } = now
