@@ -154,6 +154,7 @@ begin
   perform app.check_handing_on(p_member, '{}');
   update staff_access set revoked_at = now() where member_id = p_member and revoked_at is null;
   if found then
+    perform app.end_notices(p_member, 'You have been given duties.');
     perform app.note_work('removed', 'all duties', p_member);
   end if;
 end $$;
