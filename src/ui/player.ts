@@ -1,11 +1,11 @@
 // What players need.
 
 /** A player whose address has run out gets another: once it has its file again, it goes on from the same second. */
-export function goOnLater(player: HTMLMediaElement, isOn = !player.paused): void {
-  const { currentTime } = player
+export function goOnLater(player: HTMLMediaElement): void {
+  const { currentTime, paused } = player
   const goOn = () => {
     player.currentTime = currentTime
-    if (isOn) player.play().catch(() => {})
+    if (!paused) player.play().catch(() => {})
   }
   player.addEventListener('loadedmetadata', goOn, { once: true })
 }

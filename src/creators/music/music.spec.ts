@@ -159,6 +159,40 @@ test('a playlist plays on from song to song while the member reads at home', asy
   expect(await onLockScreen(page)).toBeUndefined()
 })
 
+test('an upload that ends while the member reads elsewhere tells them there', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.goto('/#viveverove')
+  await page.getByRole('button', { name: 'Upload song' }).click()
+  await page.getByLabel('Song or video title').fill('Sent from the road')
+  await page.getByLabel('Artist / musician name').fill('Mama Morenike')
+  await page
+    .getByLabel('Choose a song or video')
+    .setInputFiles({ name: 'road.wav', mimeType: 'audio/wav', buffer: tone(1) })
+  await page.getByLabel('I have permission').check()
+  let isElsewhere = () => {}
+  const left = new Promise<void>((done) => {
+    isElsewhere = done
+  })
+  await page.route('**/object/tavro-viveverove/**', async (route) => {
+    await left
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Publish recording' }).click()
+  await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await expect(page.locator('#viveveroveView')).toBeHidden()
+  const place = await page.evaluate(() => {
+    document.querySelector<HTMLElement>('.main')!.style.minHeight = '3000px'
+    scrollTo(0, 500)
+    return scrollY
+  })
+  isElsewhere()
+  await expect(page.getByText('Your recording is ready to play.')).toBeVisible()
+  expect(await page.evaluate(() => scrollY)).toBe(place)
+})
+
 test('whenever an address has run out, a new one goes on from the same second', async ({
   town,
   memberPage,
@@ -168,6 +202,7 @@ test('whenever an address has run out, a new one goes on from the same second', 
   await addSongs(town, await town.member({ moderator: true }), ['A long one'], 600)
   const page = await memberPage(await town.member())
   let holds = true
+  let isDown = false
   let renewed = 0
   page.on('request', (request) => {
     if (request.method() !== 'POST' || !request.url().endsWith('/object/sign/tavro-viveverove')) return
@@ -177,7 +212,7 @@ test('whenever an address has run out, a new one goes on from the same second', 
   const song = tone(600)
   // Three seconds come at a time, as long as the address holds.
   await page.route('**/object/sign/tavro-viveverove/**/media.wav?*', (route) => {
-    if (!holds) return route.fulfill({ status: 400 })
+    if (!holds || isDown) return route.fulfill({ status: 400 })
     const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0])
     const body = song.subarray(from, from + 24_000)
     const range = `bytes ${from}-${from + body.length - 1}/${song.length}`
@@ -191,19 +226,31 @@ test('whenever an address has run out, a new one goes on from the same second', 
   await page.goto('/#viveverove')
   await page.getByRole('button', { name: /^Play A long one/ }).click()
   await expect.poll(() => sound(page)).toBe(true)
+  const place = () =>
+    page.evaluate(() => {
+      const { currentTime, paused, error } = document.querySelector('audio')!
+      return paused || error ? 0 : currentTime
+    })
   for (const second of [200, 400]) {
     await page.clock.fastForward('16:00')
     holds = false
     await page.evaluate((to) => {
       document.querySelector('audio')!.currentTime = to
     }, second)
-    const place = () =>
-      page.evaluate(() => {
-        const { currentTime, paused, error } = document.querySelector('audio')!
-        return paused || error ? 0 : currentTime
-      })
     await expect.poll(place).toBeGreaterThan(second)
     expect(await place()).toBeLessThan(second + 20)
   }
   expect(renewed).toBe(3)
+
+  // A server that is down for longer ends it, until the member taps again.
+  isDown = true
+  await page.evaluate(() => {
+    document.querySelector('audio')!.currentTime = 100
+  })
+  await expect(page.getByText('This recording cannot play here.')).toBeVisible()
+  isDown = false
+  await page.getByRole('button', { name: 'Minimise player' }).click()
+  await page.getByRole('button', { name: 'Play music' }).click()
+  await expect.poll(place).toBeGreaterThan(100)
+  expect(await place()).toBeLessThan(120)
 })

@@ -63,6 +63,8 @@ function drawMusic(section: HTMLElement): void {
 /** What the moderators' tools count. */
 function openDesk(): void {
   go('viveverove')
+  // A form that was left open would stand in their place.
+  if (!isSending()) cancel()
   showReports(true)
   if (waiting.artists && !waiting.reports) void openReviews()
 }

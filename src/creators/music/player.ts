@@ -4,7 +4,6 @@ import { MINUTE } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
-import { goOnLater } from '../../ui/player'
 import { isTalking } from '../../ui/playing'
 import { countOne, RECORDINGS, readWords } from './data'
 import { dockView, playerView } from './player-view'
@@ -26,8 +25,9 @@ export interface Playing {
   heard: number
   until: number
   isCounted: boolean
-  /** When its address last had to be renewed. */
+  /** When its address last had to be renewed, and where it goes on once it has its file again. */
   renewedAt: number
+  from: number
 }
 
 let playing: Playing | null = null
@@ -156,6 +156,7 @@ async function start(track: Track): Promise<void> {
     until: 0,
     isCounted: false,
     renewedAt: 0,
+    from: 0,
   }
   playing = mine
   tellDevice()
@@ -195,6 +196,11 @@ async function load(mine: Playing, path: string, cover: string | null): Promise<
 
 /** `refused` is said when the browser waits for a tap. */
 function begin(refused: string): void {
+  if (playing && media?.error) {
+    // It had given up: whoever taps again may have a better line by now.
+    Object.assign(playing, { renewedAt: 0, isWanted: true })
+    return void renew(playing, media)
+  }
   media?.play().catch((error: Error) => error.name === 'NotAllowedError' && sayInPlayer(refused))
 }
 
@@ -219,6 +225,10 @@ function makePlayer(kind: Track['kind']): HTMLMediaElement {
 }
 
 const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> = {
+  loadedmetadata(now, player) {
+    if (now.from) player.currentTime = now.from
+    now.from = 0
+  },
   play(now) {
     now.isWanted = true
   },
@@ -229,6 +239,8 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
     drawPlayer()
     tellPosition()
   },
+  // A slow line: the sound has stopped, and goes on by itself.
+  waiting: () => sayInPlayer('Waiting for your connection…'),
   pause(now, { error }) {
     if (!error) now.isWanted = false
     drawPlayer()
@@ -269,8 +281,9 @@ async function renew(now: Playing, player: HTMLMediaElement): Promise<void> {
     return sayInPlayer('This recording cannot play here. Try another browser, or use Download.')
   }
   now.renewedAt = Date.now()
-  goOnLater(player, now.isWanted)
+  now.from ||= player.currentTime
   await load(now, track.media_path, null)
+  if (now === playing && now.isWanted) player.play().catch(() => {})
 }
 
 async function countPlay(now: Playing): Promise<void> {

@@ -4,11 +4,13 @@ import { type Transfer, uploadInPieces } from '../../core/backend/upload-in-piec
 import { keptForm } from '../../core/forms/kept-form'
 import { isMine, uid } from '../../core/people/people'
 import { requireWrite } from '../../core/people/rights'
+import { state } from '../../core/state'
 import { clipWithoutNotes } from '../../lib/private-clip'
 import { quickToStart } from '../../lib/quick-start'
 import { MINUTE } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { decodePicture, encodePicture, releasePicture, sizeOf } from '../../ui/pictures'
+import { toast } from '../../ui/toast'
 import { dropFiles, RECORDINGS, readWords, saveTrack } from './data'
 import { load } from './library'
 import { watchLine } from './line'
@@ -30,6 +32,8 @@ export interface Upload {
 let upload: Upload | null = null
 export const uploadNow = () => upload
 export const isSending = () => Boolean(upload?.sending)
+/** An upload goes on while the member is elsewhere, and tells them there how it ended. */
+const isHere = () => state.view === 'viveverove'
 
 /** What was typed stays until it was sent or thrown away. */
 export function openForm(track: Track | null = null, words: Words = { details: '', lyrics: '' }): void {
@@ -76,7 +80,7 @@ export function cancel(): void {
 function close(): void {
   upload = delivery = null
   change({ part: 'library' })
-  scrollTo({ top: 0 })
+  if (isHere()) scrollTo({ top: 0 })
 }
 
 /** Somebody else is here. */
@@ -115,10 +119,15 @@ export async function publish(event: Event): Promise<void> {
     if (me !== uid()) return
     mine.fields.forget()
     close()
+    const done = mine.track ? 'Details saved.' : 'Your recording is ready to play.'
+    if (!isHere()) return toast(done)
     await load()
-    say(mine.track ? 'Details saved.' : 'Your recording is ready to play.')
+    say(done)
   } catch (error) {
-    if (upload === mine) draw({ sending: null, problem: (error as Error).message })
+    if (upload !== mine) return
+    const problem = (error as Error).message
+    draw({ sending: null, problem })
+    if (!isHere()) toast(`${mine.fields.values.title}: ${problem}`)
   }
 }
 
