@@ -1,6 +1,7 @@
 import { beforeReload } from '../ui/before-reload'
 import { recall } from '../ui/storage'
 import { forgetPlace } from './account/asked-for'
+import { openNoticeRoom } from './account/notice-room'
 import { awaited, openClient, SIGNING_IN, savedSession } from './account/session'
 import { config } from './backend/config'
 import { SIGNUP_TYPE_KEY } from './features/api'
@@ -24,6 +25,7 @@ export function begin(): void {
     state.cfg = { supabaseUrl: supabaseUrl.replace(/\/+$/, '') }
     state.session = savedSession()
     state.authResolved = true
+    if (state.session) openNoticeRoom()
   }
   state.preferBusinessSignup = recall(SIGNUP_TYPE_KEY) === 'business'
   if (!arrival.startsWith('#sign-in=') && !isSigningIn()) forgetPlace()

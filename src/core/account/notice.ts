@@ -5,6 +5,7 @@ import type { Notice } from '../features/feature'
 import { added } from '../features/features'
 import { profileComplete } from '../people/rights'
 import { state } from '../state'
+import { keepNoticeRoom } from './notice-room'
 
 const button = (action: string, label: string, id?: string) =>
   html`<button class="btn small" type="button" data-action=${action} data-id=${id ?? nothing}>${label}</button>`
@@ -13,11 +14,17 @@ const button = (action: string, label: string, id?: string) =>
 export function renderNotice(): void {
   const notice = noticeNow()
   const bar = byId('notice')
-  if (!bar) return
+  if (!bar || (!notice && isAwaited())) return
   bar.hidden = !notice
   bar.className = `notice ${notice?.style ?? ''}`
+  bar.style.minHeight = ''
   draw(bar, notice ? html`<span>${notice.text}</span>${notice.buttons ?? nothing}` : nothing)
+  if (!isAwaited()) keepNoticeRoom(bar)
 }
+
+/** Until the member's standing is known, the bar keeps the room with which the page began. */
+const isAwaited = () =>
+  state.session && navigator.onLine && !state.isLate && (state.status === 'loading' || !state.meLoaded)
 
 function noticeNow(): Notice | null {
   if (state.status === 'error') {
