@@ -12,9 +12,10 @@ expose('TavroStaff', {
     // The directory asks for them when it opens.
     if (!state.sb || !window.TavroOpportunities || (!anew && Date.now() - askedAt < 2 * MINUTE)) return
     askedAt = Date.now()
-    const { data, error } = await state.sb.rpc('tav_staff_public_opportunities', {
-      p_closed: wantsClosed,
-    })
+    const p_closed = wantsClosed
+    const { data, error } = await state.sb.rpc('tav_staff_public_opportunities', { p_closed })
+    // Meanwhile the member looked for those that are over: the answer with them may have been faster.
+    if (p_closed !== wantsClosed) return
     // What it showed last stays when it could not be read, and the next look asks again.
     if (error) askedAt = 0
     else window.TavroOpportunities.setStaffEntries(data as never)
