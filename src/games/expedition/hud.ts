@@ -47,7 +47,7 @@ export function hud(now: Mission, chase: Chase | null) {
         <small>MISSION ${twoDigits(chapter)} · ${world.name}</small>
         <b>${goal.name}</b>
         <span>${distanceLine(run)}</span>
-        <small>${progress}/3 workers safe · ${run.enemies.filter(({ hp }) => hp > 0).length} guards</small>
+        <small>${progress}/3 workers safe · ${guardsLeft(run)} guards</small>
       </p>
     </div>
     <figure class="te-near-map">
@@ -98,7 +98,8 @@ function distanceLine(run: Run) {
   if (run.weapon === 'none') return `Walk over the gold supply case · ${far} m`
   if (!isAtPoint(run)) return `${far} m · follow the gold marker`
   const left = guardsLeft(run)
-  return left ? `Area unsafe · ${left} armed guards remain` : 'Area safe · tap Rescue or press E'
+  if (!left) return 'Area safe · tap Rescue or press E'
+  return `Area unsafe · ${left} armed ${left === 1 ? 'guard remains' : 'guards remain'}`
 }
 
 const HEADINGS = ['N', 'NW', 'W', 'SW', 'S', 'SE', 'E', 'NE']
