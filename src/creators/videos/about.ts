@@ -6,7 +6,8 @@ export default {
       address: '#creators',
       also: ['#vantu'],
       item: '#vantu=',
-      itemForm: /^[0-9a-f-]{36}$/i,
+      // A link that lost its end on the way leads to the library.
+      itemForm: /^/,
       menu: [40, 'Arkelo Creators'],
       preview: [
         'Arkelo Creators',

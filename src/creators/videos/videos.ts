@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { go, render } from '../../core/page/frame'
 import { state } from '../../core/state'
+import { isId } from '../../lib/ids'
 import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
@@ -63,7 +64,14 @@ function enter(id: string | null): void {
   // Who wants to upload is told when it cannot be read.
   loadStanding().catch(() => {})
   if (here.view === 'feed' && !here.watched) renewOld()
-  if (id) void watch(id.toLowerCase())
+  if (!id) return
+  if (isId(id)) void watch(id.toLowerCase())
+  else backToFeed()
+}
+
+/** A film that nobody sees would go on loading. */
+function rest(): void {
+  for (const film of document.querySelectorAll<HTMLVideoElement>('#vantuView video')) film.pause()
 }
 
 function backToFeed(): void {
@@ -76,6 +84,7 @@ function backToFeed(): void {
 export default {
   draw: { vantu: drawVideos },
   enter: { vantu: enter },
+  leave: { vantu: rest },
   taps: {
     // From the menu it begins at the start.
     vantu() {
