@@ -19,14 +19,6 @@ export function composer(talk: Talk) {
   const rests = isOff || Boolean(sending)
   return html`<div class="tc-foot">
     ${strip(talk)}
-    ${
-      emoji
-        ? html`<div class="tc-emojis">${EMOJIS.map(
-            (one) =>
-              html`<button type="button" data-tc-emoji=${one} aria-label="Insert ${one}" ?disabled=${isOff}>${one}</button>`,
-          )}</div>`
-        : nothing
-    }
     <form class="tc-form" novalidate @submit=${submit(talk)}>
       <button
         class="icon-btn"
@@ -37,6 +29,14 @@ export function composer(talk: Talk) {
         ?disabled=${rests}
         ><span class="sr">☺</span>${icon('smile')}</button
       >
+      ${
+        emoji
+          ? html`<div class="tc-emojis">${EMOJIS.map(
+              (one) =>
+                html`<button type="button" data-tc-emoji=${one} aria-label="Insert ${one}" ?disabled=${isOff}>${one}</button>`,
+            )}</div>`
+          : nothing
+      }
       <button
         class="icon-btn"
         type="button"
