@@ -28,7 +28,7 @@ export function refresh(): void {
 
 export function search(query: string): void {
   // What has come answers at once; the rest follows when the typing pauses.
-  change({ part: 'library', query, found: null })
+  change({ part: 'library', query, found: null, ...(music.isFault && { said: '' }) })
   findSoon()
 }
 

@@ -73,8 +73,10 @@ export const dockView = (
     max=${Number.isFinite(media.duration) ? media.duration : 1}
     .value=${Number.isFinite(media.duration) ? media.currentTime : 0}
   ></progress>
-  <p><b>${title}</b><span>${artist}</span></p>
-  <span class="sr" role="status">${status}</span>
+  <p>
+    <b>${title}</b><span>${artist}</span>
+    <span class=${status.startsWith('Playing') ? 'sr' : 'mu-said'} role="status">${status}</span>
+  </p>
   <button class="icon-btn" type="button" data-ss="stop-player" aria-label="Stop music">
     <span class="sr">×</span>${icon('close')}
   </button>

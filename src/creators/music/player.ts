@@ -239,8 +239,10 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
     drawPlayer()
     tellPosition()
   },
-  // A slow line: the sound has stopped, and goes on by itself.
-  waiting: () => sayInPlayer('Waiting for your connection…'),
+  // On a slow line the sound stops in the middle, and goes on by itself.
+  waiting(now, { seeking }) {
+    if (now.heard > 0 && !seeking) sayInPlayer('Waiting for your connection…')
+  },
   pause(now, { error }) {
     if (!error) now.isWanted = false
     drawPlayer()
