@@ -86,7 +86,7 @@ begin
     select coalesce(jsonb_agg(to_jsonb(listed) order by created_at desc, id), '[]') from (
       select show.id, title, description, status, show.host_id, created_at,
         status = 'live' and app.is_there(last_seen) as on_air,
-        case when admin and status = 'pending' then
+        case when admin and status = 'pending' and phone is not null then
           jsonb_build_object('name', dj_name, 'phone', phone, 'email', email) end as contact
       from tav_dj_shows show left join tav_dj_contacts on show_id = show.id
       where show.host_id = me or status = 'live' and app.is_there(last_seen) or status = 'pending' and admin

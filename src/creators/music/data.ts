@@ -34,10 +34,9 @@ export async function readLibrary(): Promise<{ newest: Track[]; own: Track[] }> 
 export const findTracks = async (text: string) =>
   (await answerTo(state.sb!.rpc('tav_viveverove_search', { p_text: text }).select(COLUMNS))) as Track[]
 
-export const readWords = async (id: string): Promise<Words> =>
-  (await answerTo(
-    state.sb!.from('tav_viveverove_tracks').select('details, lyrics').eq('id', id).maybeSingle(),
-  )) ?? { details: '', lyrics: '' }
+/** Null for a recording that is no longer there. */
+export const readWords = (id: string): Promise<Words | null> =>
+  answerTo(state.sb!.from('tav_viveverove_tracks').select('details, lyrics').eq('id', id).maybeSingle())
 
 /** The new totals; none for a recording that is in no library. */
 export const countOne = (id: string, kind: 'play' | 'download') =>

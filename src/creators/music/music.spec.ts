@@ -122,10 +122,10 @@ test('a member becomes an artist, and their song is heard and taken home', async
 
 test('a playlist plays on from song to song while the member reads at home', async ({ town, memberPage }) => {
   const moderator = await town.member({ moderator: true })
-  await addSongs(town, moderator, ['Second of two', 'First of two'], 6)
+  await addSongs(town, moderator, ['Second of two', 'Taken out', 'First of two'], 6)
   const page = await memberPage(await town.member())
   await page.goto('/#viveverove')
-  for (const title of ['First of two', 'Second of two']) {
+  for (const title of ['First of two', 'Taken out', 'Second of two']) {
     await page.getByRole('button', { name: `Add to playlist: ${title}` }).click()
     const name = page.getByLabel('Playlist name')
     if (title.startsWith('First')) await name.fill('Kitchen')
@@ -136,6 +136,8 @@ test('a playlist plays on from song to song while the member reads at home', asy
   await expectAccessible(page, '#viveveroveView')
   await page.getByRole('button', { name: 'My playlists' }).click()
   await page.getByRole('button', { name: 'Open playlist' }).click()
+  await expect(page.getByRole('button', { name: 'Play Taken out by Mama Morenike' })).toBeVisible()
+  await town.sql(`update tav_viveverove_tracks set status = 'hidden' where title = 'Taken out'`)
   await page.getByRole('button', { name: 'Play playlist' }).click()
   await expect.poll(() => sound(page)).toBe(true)
   expect(await onLockScreen(page)).toBe('First of two')

@@ -163,18 +163,24 @@ async function start(track: Track): Promise<void> {
   // A phone may let it begin only within the tap; the address comes later.
   media.play().catch(() => {})
   drawPlayer()
-  readWords(id).then(
+  const isThere = readWords(id).then(
     (words) => {
       mine.words = words
       drawPlayer()
+      return words !== null
     },
-    () => {},
+    () => true,
   )
   await load(mine, media_path, cover_path)
   if (mine !== playing) return
   const ready = 'Ready. Tap Play on the player to begin.'
   if (!media.hasAttribute('src')) {
     addEventListener('online', () => mine === playing && start(track), { once: true })
+    if ((await isThere) || mine !== playing) return
+    // Taken out since the list was read. A playlist goes on without it.
+    changeTrack(id, { status: 'hidden' })
+    sayInPlayer('This recording is no longer in the library.')
+    step(1)
   } else if (!mine.isWanted || (isTalking() && !isBesideTalk)) {
     // Meanwhile the member has paused it, or a call has come.
     sayInPlayer(ready)

@@ -59,7 +59,7 @@ export async function editTrack(id: string): Promise<void> {
   const track = trackOf(id)
   if (!track || !isMine(track.owner_id) || !requireWrite()) return
   try {
-    openForm(track, await readWords(id))
+    openForm(track, (await readWords(id)) ?? undefined)
   } catch (error) {
     sayFault(error)
   }
