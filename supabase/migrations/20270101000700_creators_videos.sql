@@ -299,8 +299,10 @@ declare
   promoted uuid[] := '{}';
 begin
   if p_before is null and most > 2 then
+    -- Each has paid for the top, so more than two take turns by the hour.
     promoted := array(
-      select id from vantu_videos v where promoted_until > now() and app.can_watch(v) order by promoted_until, id limit 2);
+      select id from vantu_videos v where promoted_until > now() and app.can_watch(v)
+      order by md5(id::text || date_trunc('hour', now())) limit 2);
   end if;
   return query select * from app.video_records(promoted || array(
     select id from vantu_videos v
@@ -503,7 +505,13 @@ begin
     raise exception 'Tell it in at most 1,000 characters.';
   end if;
   perform app.keep_pace('video reports', 10, '1 minute');
-  insert into video_reports (video_id, reporter_id, reason, details) values (p_video, me, p_reason, trim(coalesce(p_details, '')));
+  -- Said once more, it is still one report: a single member must not fill the moderators' list.
+  update video_reports set details = coalesce(nullif(trim(p_details), ''), details)
+  where video_id = p_video and reporter_id = me and reason = p_reason and closed_at is null;
+  if not found then
+    insert into video_reports (video_id, reporter_id, reason, details)
+    values (p_video, me, p_reason, trim(coalesce(p_details, '')));
+  end if;
 end $$;
 
 grant execute on function

@@ -188,16 +188,20 @@ test('who may delete a video, and its film only afterwards', async () => {
   expect(await town.whoMay(people, drop)).toBe('creator, moderator')
 })
 
-test('a view, a like and a comment count once', async () => {
+test('a view, a like, a comment and a report count once', async () => {
   const video = await publish()
   const comment = crypto.randomUUID()
   for (const _ of [1, 2]) {
     await town.as(people.member!, `select vantu_record_view('${video}')`)
     await town.as(people.member!, `select vantu_toggle_like('${video}', true)`)
     await town.as(people.member!, `select vantu_add_comment('${video}', ' Well done ', '${comment}')`)
+    await town.as(people.member!, `select vantu_report('${video}', 'spam', 'Look')`)
   }
   expect(await town.as(people.member!, `select * from vantu_video('${video}')`)).toMatchObject([
     { views_count: 1, likes_count: 1, comments_count: 1, liked: true, bookmarked: false },
+  ])
+  expect(await town.sql(`select details from app.video_reports where video_id = '${video}'`)).toEqual([
+    { details: 'Look' },
   ])
   expect(await town.as(people.minor!, `select body from vantu_list_comments('${video}')`)).toEqual([
     { body: 'Well done' },
