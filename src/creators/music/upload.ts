@@ -127,8 +127,12 @@ export async function publish(event: Event): Promise<void> {
     if (upload !== mine) return
     const problem = (error as Error).message
     draw({ sending: null, problem })
-    if (!isHere()) toast(`${mine.fields.values.title}: ${problem}`)
+    tellElsewhere(problem)
   }
+}
+
+function tellElsewhere(words: string): void {
+  if (upload && !isHere()) toast(`${upload.fields.values.title}: ${words}`)
 }
 
 function phase(words: string, share = 0): void {
@@ -219,8 +223,10 @@ async function carryInPieces(path: string, file: Blob, progress: (share: number)
       progress(share)
     },
     onStatus(status, words) {
-      if (status === 'paused') clearTimeout(timer)
-      else watch()
+      if (status === 'paused') {
+        clearTimeout(timer)
+        tellElsewhere(words)
+      } else watch()
       if (upload?.sending)
         draw({ sending: { ...upload.sending, phase: words, isPaused: status === 'paused' } })
     },
