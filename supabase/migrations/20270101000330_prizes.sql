@@ -418,7 +418,7 @@ begin
       payout.user_id, 'Your prize has been paid',
       app.naira(payout.amount) || ' for ' || app.won_in(payout) || case
         when exists (select from payment_details where payout_id = p_payout) then ' is on its way to the account that you named.'
-        else ' was marked as paid, though you named no account. Write to the team if it has not reached you.'
+        else ' was marked as paid, though we have no account of yours. Write to the team if it has not reached you.'
       end);
   end if;
   perform app.log_action('marked a prize as paid to', payout.user_id, app.naira(payout.amount));
