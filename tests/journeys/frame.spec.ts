@@ -286,3 +286,27 @@ test('without an answer a registered member is not told to finish signing up', a
   await expect(page.getByRole('tab', { name: 'Popular' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Finish signing up' })).toHaveCount(0)
 })
+
+test('from the second visit on, nothing moves for what is said about the account', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member({ registered: false }))
+  const title = page.getByRole('heading', { name: 'Daily Update', exact: true })
+  const reminder = page.getByText('You can browse now.')
+  await page.goto('/#daily-update')
+  await expect(reminder).toBeVisible()
+
+  const standing = gate()
+  await page.route(/rest\/v1\/members/, async (route) => {
+    await standing.opened
+    await route.continue()
+  })
+  await page.reload()
+  await expect(title).toBeVisible()
+  const before = await title.boundingBox()
+  await expect(reminder).toBeHidden()
+  standing.open()
+  await expect(reminder).toBeVisible()
+  expect(await title.boundingBox()).toEqual(before)
+})

@@ -12,4 +12,5 @@ export function openNoticeRoom(): void {
   bar.style.minHeight = `${room}px`
 }
 
-export const keepNoticeRoom = (bar: HTMLElement) => keep(KEY, bar.hidden ? null : `${bar.offsetHeight}`)
+export const keepNoticeRoom = (bar: HTMLElement) =>
+  keep(KEY, bar.hidden ? null : `${bar.getBoundingClientRect().height}`)
