@@ -891,8 +891,11 @@ begin
   if asked.creator_id = auth.uid() then
     raise exception 'Another moderator has to decide about your own money.';
   end if;
-  update withdrawals set status = p_action, note = coalesce(p_note, ''), decided_at = now(), decided_by = auth.uid() where id = p_id;
   delete from payout_accounts where withdrawal_id = p_id;
+  if p_action = 'paid' and not found then
+    raise exception 'This creator has deleted their bank details, so the request can only be rejected.';
+  end if;
+  update withdrawals set status = p_action, note = coalesce(p_note, ''), decided_at = now(), decided_by = auth.uid() where id = p_id;
   perform app.notify(array[asked.creator_id],
     case p_action when 'paid' then 'Your withdrawal has been paid' else 'Your withdrawal was not paid' end,
     app.naira(asked.amount / 100) || case p_action when 'paid' then ' is on its way to the account that you named.'

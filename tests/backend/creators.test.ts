@@ -265,13 +265,20 @@ test('nine tenths of a tip are the creator’s, and leave once', async () => {
   await town.as(people.creator!, `select vantu_save_payout_account('Other Bank', '9876543210', 'Ada Obi')`)
   const [asked] = await town.as<{ id: string }>(people.moderator!, 'select * from vantu_admin_withdrawals()')
   expect(asked).toMatchObject({ account_number: '0123456789', available_minor: 80_000 })
-  const settle = () => town.as(people.moderator!, `select vantu_process_withdrawal('${asked!.id}', 'paid')`)
-  await settle()
-  await expect(settle()).rejects.toThrow('Another moderator has already decided this request.')
+  const settle = (request: string, action = 'paid') =>
+    town.as(people.moderator!, `select vantu_process_withdrawal('${request}', '${action}')`)
+  await settle(asked!.id)
+  await expect(settle(asked!.id)).rejects.toThrow('Another moderator has already decided this request.')
   expect(await money()).toMatchObject({ available_minor: 80_000, pending_minor: 0, lifetime_minor: 180_000 })
 
+  const unpaid = crypto.randomUUID()
+  await pay('vantu_tip', ada, 2000)
+  await withdraw(unpaid)
   await town.sql(`delete from members where user_id = '${ada}'`)
   expect(await town.sql(`select from vault.secrets where secret like '%Bank%'`)).toEqual([])
+  await expect(settle(unpaid)).rejects.toThrow('This creator has deleted their bank details')
+  await settle(unpaid, 'rejected')
+  expect(await money()).toMatchObject({ available_minor: 260_000, pending_minor: 0 })
 })
 
 test.each(['tav_creator_review_queue()', 'vantu_admin_queue()', 'vantu_admin_withdrawals()'])(
