@@ -1,5 +1,6 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer, request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -7,7 +8,7 @@ import { join } from 'node:path'
 import { runInNewContext } from 'node:vm'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { builtSite } from './site.ts'
+import { builtSite, removeBrokenOff } from './site.ts'
 
 const script = 'export const greeting = "Welcome"\n'
 let folder: string
@@ -85,4 +86,16 @@ test('the configuration keeps the settings of the hosted page and names this bac
     supabaseAnonKey: 'the key',
     payments: { currency: 'NGN' },
   })
+})
+
+test('a build takes away what broken-off ones have left, and nothing else', async () => {
+  const beside = await mkdtemp(join(tmpdir(), 'built-'))
+  const ended = spawnSync(process.execPath, ['--version']).pid
+  const others = ['dist', `dist.${process.ppid}`, 'dist.notes', `other.${ended}`]
+  for (const name of [...others, `dist.${ended}`, `dist.${ended}.old`]) {
+    await mkdir(join(beside, name, 'assets'), { recursive: true })
+  }
+  await removeBrokenOff(join(beside, 'dist'))
+  expect((await readdir(beside)).sort()).toEqual(others.sort())
+  await rm(beside, { recursive: true })
 })

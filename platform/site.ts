@@ -2,9 +2,10 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import type { RequestListener, Server, ServerResponse } from 'node:http'
-import { extname, join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { isRunning } from './database/folder.ts'
 
 /** The address and key by which the page finds its backend. */
 interface Backend extends Services {
@@ -84,6 +85,7 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
   if (existsSync(built) && sources.every((source) => lastChange(source) < statSync(built).mtimeMs))
     return folder
 
+  await removeBrokenOff(folder)
   const { build } = await import('vite')
   // Built beside and moved into place, so that nobody ever meets half a page.
   const fresh = `${folder}.${process.pid}`
@@ -102,6 +104,18 @@ export async function buildSite(folder = join(root, 'dist'), { packed = true } =
   await rename(fresh, folder)
   await rm(old, { recursive: true, force: true })
   return folder
+}
+
+/** Takes away what earlier builds have left beside the folder. One that still runs keeps its own. */
+export async function removeBrokenOff(folder: string): Promise<void> {
+  const beside = dirname(folder)
+  if (!existsSync(beside)) return
+  for (const name of readdirSync(beside)) {
+    const [, built, builder] = /^(.+)\.(\d+)(?:\.old)?$/.exec(name) ?? []
+    const isAtWork = Number(builder) !== process.pid && isRunning(Number(builder))
+    if (built === basename(folder) && !isAtWork)
+      await rm(join(beside, name), { recursive: true, force: true })
+  }
 }
 
 /**
