@@ -11,7 +11,7 @@ export function sayLast(name: keyof Database['public']['Functions'], values: obj
     authorization: `Bearer ${token}`,
     'content-type': 'application/json',
   }
-  void fetch(`${config().supabaseUrl}/rest/v1/rpc/${name}`, {
+  void fetch(`${state.cfg!.supabaseUrl}/rest/v1/rpc/${name}`, {
     method: 'POST',
     keepalive: true,
     headers,
