@@ -89,10 +89,8 @@ export default {
     ),
   ],
   questions: {
-    'classes of the Digital Classroom': {
-      ask: 'select * from dc_classes order by created_at desc, id limit 1000',
-      because: 'all of them: members count them, and search in what they are about',
-    },
+    'classes of the Digital Classroom': { ask: `dc_home()` },
+    'a search for a class': { ask: `dc_home('maths')` },
     'the member’s classes': { ask: `select class_id from dc_enrollments where student_id = ${ME}` },
     'debates and spelling bees': { ask: `tav_arena('list')` },
     'how a class does': { ask: `dc_class_counts(${one('lesson', '1')})` },

@@ -142,6 +142,44 @@ test.each<[what: string, statement: string, who: string]>([
   expect(await town.whoMay(people, statement)).toBe(who)
 })
 
+describe('the home', () => {
+  const names = async (who: Caller, text = '', most = 60) => {
+    type Lists = Record<string, { total: number; found: number; classes: { title: string }[] }>
+    const lists = (await town.ask(who, 'dc_home($1, $2)', text, most)) as Lists
+    return Object.fromEntries(
+      Object.entries(lists).map(([name, { total, found, classes }]) => [
+        name,
+        `${classes.map(({ title }) => title).sort()} ${found}/${total}`,
+      ]),
+    )
+  }
+
+  test.each([
+    ['student', { mine: 'Maths 1/1', browse: 'Lost,Paid 2/2' }],
+    ['teacher', { teach: 'Maths,Paid,Waiting 3/3', browse: 'Lost 1/1', review: 'Waiting 1/1' }],
+    ['former teacher', { browse: 'Lost,Maths,Paid 3/3' }],
+    ['moderator', { teach: 'Lost,Maths,Paid,Waiting 4/4', review: 'Waiting 1/1' }],
+    ['staff for live', { browse: 'Lost,Maths,Paid 3/3', review: 'Waiting 1/1' }],
+  ])('shows a %s their lists', async (who, expected) => {
+    expect(await names(people[who]!)).toEqual(expected)
+  })
+
+  test('finds a class by what is said of it and by its teacher, and shows the newest', async () => {
+    const [{ name }] = (await town.sql('select display_name as name from profiles where id = $1', [
+      idOf(teacher),
+    ])) as [{ name: string }]
+    await town.sql(
+      `update dc_classes set level = 'JSS 2', created_at = now() - interval '1 day' where id = $1`,
+      [paid],
+    )
+    expect(await names(student, ' jss  2')).toEqual({ mine: ' 0/1', browse: 'Paid 1/2' })
+    expect(await names(student, name.toUpperCase())).toMatchObject({ mine: 'Maths 1/1' })
+    // Own classes always come.
+    expect(await names(student, '', 1)).toEqual({ mine: 'Maths 1/1', browse: 'Lost 2/2' })
+    expect(await names(teacher, '', 1)).toMatchObject({ teach: 'Maths,Paid,Waiting 3/3' })
+  })
+})
+
 test('nobody reads of a class by its figures what they may not read there', async () => {
   const other = people.other!
   expect(await town.ask(student, 'dc_class_counts($1)', maths)).toMatchObject({ materials: 1, posts: 1 })

@@ -174,6 +174,30 @@ test('the way back from a class leads to where it was found', async ({ town, mem
   await expect(page.getByRole('button', { name: /^Far 0/ })).toBeInViewport()
 })
 
+test('older classes come at the end of the list, and when somebody looks for them', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await host(town)
+  await town.sql(
+    `insert into dc_classes (title, teacher_id, approved, created_at)
+     select 'Long ' || n, $1, true, now() + interval '1 day' - n * interval '1 second' from generate_series(1, 130) n`,
+    [ada.id],
+  )
+  const page = await memberPage(await town.member())
+  await open(page)
+  await page.getByRole('group', { name: 'Choose classes' }).getByText('Find a class').click()
+  const cards = page.locator('.dc-card')
+  await expect(cards).toHaveCount(60)
+  await page.getByText('Loading more…').scrollIntoViewIfNeeded()
+  await expect(cards).toHaveCount(120)
+  await page.getByLabel('Search classes').fill('long 130')
+  await expect(cards).toHaveText([/Long 130/])
+  await page.getByLabel('Search classes').fill('')
+  await expect(cards).toHaveCount(60)
+  await town.sql('delete from dc_classes where teacher_id = $1', [ada.id])
+})
+
 test('whoever edits a class changes only what they have touched', async ({ town, memberPage }) => {
   const ada = await host(town)
   const id = await makeClass(town, ada, 'Edited', [], 1025)

@@ -115,8 +115,10 @@ const acts: Record<string, Act> = {
   home: showHome,
   signin: signIn,
   filter(_, { dataset }) {
+    const wasSearched = room.search
     Object.assign(room, { list: dataset.filter as ListId, search: '' })
     drawRoom()
+    if (wasSearched) return refresh()
   },
   class(id) {
     listAt = byId('dcContent')!.scrollTop

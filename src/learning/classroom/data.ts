@@ -15,6 +15,7 @@ import {
   type Gradebook,
   type Homework,
   type Lesson,
+  type ListId,
   type Notice,
   type Quiz,
   type SectionId,
@@ -41,8 +42,15 @@ const ofClass = (table: Table, id: string, columns = '*') =>
 
 export const readIsHost = async () => (await answerTo(state.sb!.rpc('is_host'))) === true
 
-export const readClasses = () =>
-  all<Class>(() => from('dc_classes').select().order('created_at', { ascending: false }).order('id'))
+/** One of the home's lists: how many classes it has, how many of them a search finds, and the newest of these. */
+export interface Listed {
+  total: number
+  found: number
+  classes: Class[]
+}
+
+export const readLists = async (p_text: string, p_most: number) =>
+  (await answerTo(state.sb!.rpc('dc_home', { p_text, p_most }))) as unknown as Partial<Record<ListId, Listed>>
 
 /** The classes that the member has joined, or this one alone. */
 export async function readJoined(id?: string): Promise<string[]> {

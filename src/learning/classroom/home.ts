@@ -1,11 +1,15 @@
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { nameOf } from '../../core/people/people'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { count } from '../../lib/text'
+import { watchListEnd } from '../../ui/list-end'
+import { settle } from '../../ui/settle'
+import type { Listed } from './data'
 import { classIcon } from './icons'
-import { room, standing, view } from './record'
-import { about, type Class, isFound, type ListId, listsOf, price, teaches } from './rules'
+import { CLASSES_AT_ONCE, refresh, room, standing } from './record'
+import { about, type Class, type ListId, price, teaches } from './rules'
 import { reviewsClasses } from './standing'
 import { loading } from './waiting'
 
@@ -47,21 +51,31 @@ const LISTS: Record<ListId, { label: string; line: string; none: [title: string,
   },
 }
 
+const searchSoon = settle(() => void refresh(), 150)
+function searchFor({ target }: Event): void {
+  room.search = (target as HTMLInputElement).value
+  room.mostClasses = CLASSES_AT_ONCE
+  searchSoon()
+}
+
+/** Twice as many each time: whoever reads to the end of a long list asks seldom. */
+const watchEnd = watchListEnd(() => {
+  room.mostClasses *= 2
+  void refresh()
+})
+
+const EMPTY: Listed = { total: 0, found: 0, classes: [] }
+
 function memberHome() {
-  const { isHost, classes } = room
-  if (!classes) return loading('classroom')
-  const lists = listsOf(classes, standing())
+  const { isHost, lists } = room
+  if (!lists) return loading('classroom')
   const offered: ListId[] = ['mine', 'browse']
-  if (isHost || lists.teach.length) offered.push('teach')
+  if (isHost || lists.teach) offered.push('teach')
   if (reviewsClasses()) offered.push('review')
   if (!offered.includes(room.list)) room.list = 'mine'
   const { list, search } = room
   const { label, line } = LISTS[list]
-  const found = lists[list].filter((one) => isFound(one, nameOf(one.teacher_id), search))
-  const typed = ({ target }: Event) => {
-    room.search = (target as HTMLInputElement).value
-    view.draw()
-  }
+  const { total, found, classes } = lists[list] ?? EMPTY
   return html`
     <div class="view-head">
       <p class="kicker">TAVRO LEARN · DIGITAL CLASSROOM</p>
@@ -76,7 +90,7 @@ function memberHome() {
     <div class="tabs" role="group" aria-label="Choose classes">
       ${offered.map(
         (id) => html`<button type="button" data-dc="filter" data-filter=${id} aria-pressed=${id === list}
-          >${LISTS[id].label} <span class="dc-number">${lists[id].length}</span></button
+          >${LISTS[id].label} <span class="dc-number">${lists[id]?.total ?? 0}</span></button
         >`,
       )}
     </div>
@@ -93,13 +107,14 @@ function memberHome() {
           autocomplete="off"
           placeholder="Search title, subject or teacher"
           .value=${search}
-          @input=${typed}
+          @input=${searchFor}
         />
       </div>
     </div>
-    <div class="dc-grid">${repeat(found, ({ id }) => id, list === 'review' ? reviewCard : classCard)}</div>
-    ${found.length ? nothing : none(list, lists[list].length > 0)}
-    <p class="sr" role="status">${search.trim() ? count(found.length, 'matching class', 'matching classes') : ''}</p>
+    <div class="dc-grid">${repeat(classes, ({ id }) => id, list === 'review' ? reviewCard : classCard)}</div>
+    ${found > classes.length ? html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>` : nothing}
+    ${found ? nothing : none(list, total > 0)}
+    <p class="sr" role="status">${search.trim() ? count(found, 'matching class', 'matching classes') : ''}</p>
     <details class="card">
       <summary>How does the classroom work?</summary>
       <ol>

@@ -1,7 +1,7 @@
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
-import { type Parts, readClass, readClasses, readIsHost, readJoined, readSection } from './data'
+import { type Listed, type Parts, readClass, readIsHost, readJoined, readLists, readSection } from './data'
 import { HOME, keepRoute, type Route } from './route'
 import { type Class, type ListId, type SectionId, teaches } from './rules'
 import { standingOf } from './standing'
@@ -14,12 +14,15 @@ export interface Shown extends Partial<Parts> {
 }
 
 export const POSTS_AT_ONCE = 30
+export const CLASSES_AT_ONCE = 60
 
 const NOTHING = {
   route: HOME,
   isHost: false,
-  /** The newest first; null until they are read. */
-  classes: null as Class[] | null,
+  /** The home's; null until they are read. */
+  lists: null as Partial<Record<ListId, Listed>> | null,
+  /** How many classes of a list are read. */
+  mostClasses: CLASSES_AT_ONCE,
   joined: new Set<string>() as ReadonlySet<string>,
   shown: null as Shown | null,
   /** How many posts of the board are read. */
@@ -69,8 +72,9 @@ export async function refresh(): Promise<void> {
 
 async function read({ id, section }: Route): Promise<Partial<typeof room>> {
   if (!id) {
-    const [isHost, classes, joined] = await Promise.all([readIsHost(), readClasses(), readJoined()])
-    return { isHost, classes, joined: new Set(joined) }
+    const lists = readLists(room.search.trim(), room.mostClasses)
+    const [isHost, joined] = await Promise.all([readIsHost(), readJoined()])
+    return { isHost, lists: await lists, joined: new Set(joined) }
   }
   const standing = Promise.all([readIsHost(), readClass(id), readJoined(id)])
   const readParts = (isTeacher: boolean) => readSection(section, id, isTeacher, room.mostPosts)

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest'
 import { HOUR, MINUTE } from '../../lib/time'
 import {
-  type Class,
   type Entry,
-  isFound,
   koboOf,
-  listsOf,
   markOf,
   overall,
   pointsOf,
@@ -17,36 +14,6 @@ import {
   typedQuestions,
   videoOf,
 } from './rules'
-
-const row = (id: string, more: Partial<Class> = {}) =>
-  ({ id, title: id, teacher_id: 'seun', approved: true, archived: false, ...more }) as Class
-
-test.each([
-  ['a student', { me: 'ada' }, { mine: 'joined old', browse: 'open', teach: '' }],
-  ['its host', { me: 'seun', isHost: true }, { mine: '', browse: '', teach: 'open joined old new' }],
-  ['who made it and is no host any more', { me: 'seun' }, { mine: 'joined old', browse: 'open', teach: '' }],
-  ['a moderator', { me: 'kunle', isModerator: true }, { mine: '', browse: '', teach: 'open joined old new' }],
-])('the lists of %s', (_, more, expected) => {
-  const classes = [
-    row('open'),
-    row('joined'),
-    row('old', { archived: true }),
-    row('new', { approved: false }),
-  ]
-  const joined = new Set(['joined', 'old'])
-  const lists = listsOf(classes, { isHost: false, isModerator: false, joined, ...more })
-  const names = Object.fromEntries(
-    Object.entries(lists).map(([name, list]) => [name, list.map(({ id }) => id).join(' ')]),
-  )
-  expect(names).toEqual({ ...expected, review: 'new' })
-})
-
-test('a class is found by what is said of it, in capitals or not', () => {
-  const maths = row('Maths', { subject: null, level: 'JSS 2', description: null })
-  expect(['', ' jss 2', 'seun', 'null'].map((search) => isFound(maths, 'Seun O.', search))).toEqual([
-    ...[true, true, true, false],
-  ])
-})
 
 test.each([
   ['1500', 150_000, '₦1,500'],

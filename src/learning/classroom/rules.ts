@@ -1,7 +1,6 @@
 import type { Database } from '../../core/backend/database.types'
 import { isVideoId, youtubeId } from '../../lib/media'
 import { naira } from '../../lib/money'
-import { mentions } from '../../lib/text'
 import { fmtDate, HOUR, ms } from '../../lib/time'
 import type { Standing } from './standing'
 
@@ -39,23 +38,9 @@ export const isIn = (standing: Standing, one: Class) => standing.joined.has(one.
 
 export type ListId = 'mine' | 'browse' | 'teach' | 'review'
 
-export function listsOf(classes: Class[], standing: Standing): Record<ListId, Class[]> {
-  const joined = ({ id }: Class) => standing.joined.has(id)
-  const taught = (one: Class) => teaches(standing, one)
-  return {
-    mine: classes.filter((one) => joined(one) && !taught(one)),
-    browse: classes.filter((one) => one.approved && !one.archived && !joined(one) && !taught(one)),
-    teach: classes.filter(taught),
-    review: classes.filter((one) => !one.approved && !one.archived),
-  }
-}
-
 /** "Mathematics · JSS 2 · Seun O." */
 export const about = ({ subject, level }: Class, teacher: string) =>
   [subject || 'General', level, teacher].filter(Boolean).join(' · ')
-
-export const isFound = ({ title, subject, level, description }: Class, teacher: string, search: string) =>
-  mentions([title, subject ?? '', level ?? '', description ?? '', teacher], search)
 
 // ---- A class
 
