@@ -24,7 +24,10 @@ const PATIENCE = 10_000
 
 function hold(place: HTMLElement, name: string, first: number): () => void {
   const key = `tavro-room-${name}-${innerWidth}`
-  const room = Number(recall(key) ?? first)
+  const last = recall(key)
+  const room = Number(last ?? first)
+  // In a new town nothing may come at all. How long the page itself took tells a newcomer's line.
+  const patience = last ? PATIENCE : Math.min(PATIENCE, Math.max(3000, 3 * performance.now()))
   place.style.minHeight = `${room}px`
   const content = place.firstElementChild as HTMLElement
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -39,7 +42,7 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     if (content.offsetHeight > room) keep(key, `${content.offsetHeight}`)
     clearTimeout(waiting)
     // What comes late shows how slow the line is.
-    waiting = setTimeout(allHere, content.offsetHeight ? Math.max(2000, performance.now()) : PATIENCE)
+    waiting = setTimeout(allHere, content.offsetHeight ? Math.max(2000, performance.now()) : patience)
   })
   watcher.observe(content)
   return () => {
