@@ -14,24 +14,25 @@ test('one thing is heard at a time: another player and a ringing phone silence a
     route.fulfill({ path: 'tests/journeys/files/clip.webm', contentType: 'video/webm' }),
   )
   await page.goto('/')
-  const clip = page.locator('.clip video')
+  const clip = page.getByRole('article').filter({ hasText: 'The stream runs' }).locator('.clip video')
   await clip.scrollIntoViewIfNeeded()
   const plays = () => clip.evaluate((video: HTMLVideoElement) => !video.paused)
   const isHeard = () => clip.evaluate((video: HTMLVideoElement) => !video.paused && !video.muted)
   await expect.poll(plays).toBe(true)
 
   const song = () =>
-    page.evaluate(() => {
-      const player = Object.assign(document.createElement('audio'), {
-        src: document.querySelector<HTMLVideoElement>('.clip video')!.src,
-        loop: true,
-      })
+    clip.evaluate((video: HTMLVideoElement) => {
+      const player = Object.assign(document.createElement('audio'), { src: video.src, loop: true })
       document.body.append(player)
       return player.play()
     })
   await song()
   expect(await plays()).toBe(true)
-  await page.getByRole('button', { name: 'Turn sound on' }).click()
+  await page
+    .getByRole('article')
+    .filter({ hasText: 'The stream runs' })
+    .getByRole('button', { name: 'Turn sound on' })
+    .click()
   await expect
     .poll(() => page.locator('audio').evaluate((player: HTMLAudioElement) => player.paused))
     .toBe(true)

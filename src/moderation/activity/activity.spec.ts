@@ -34,7 +34,7 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
   await expect(page.locator('#actCaption')).toContainText("Tap a bar for that day's details.")
 
   const stream = page.locator('#actFeed').getByRole('listitem')
-  await page.getByLabel('Search the activity').fill('drums')
+  await page.getByLabel('Search the activity').fill('bring drums')
   await expect(stream).toHaveText([/replied to Yam festival.*I bring drums/s])
   await page.getByRole('button', { name: /^Chat \(/ }).click()
   await expect(page.getByText('Nothing matches that search in this period.')).toBeVisible()
