@@ -335,13 +335,16 @@ begin
   end if;
 end $$;
 
+-- The network of an address. One line at home has many of the long kind, which begin alike.
+create function app.network_of(p_address text) returns text
+language sql immutable as $$
+  select coalesce(nullif(array_to_string((string_to_array(p_address, ':'))[1:4], ':'), ''), 'unknown')
+$$;
+
 -- From where the page's request comes, by the one header that the hosted service writes itself, whatever the caller sent.
--- One line at home has many addresses of the long kind, which begin alike.
 create function app.network() returns text
 language sql stable set search_path = '' as $$
-  select coalesce(
-    nullif(array_to_string((string_to_array(headers ->> 'cf-connecting-ip', ':'))[1:4], ':'), ''), 'unknown')
-  from (select nullif(current_setting('request.headers', true), '')::json as headers) request
+  select app.network_of(nullif(current_setting('request.headers', true), '')::json ->> 'cf-connecting-ip')
 $$;
 
 -- One request of a member writes few rows; the trigger's argument says how many.

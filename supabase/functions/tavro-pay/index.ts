@@ -32,7 +32,8 @@ const forPayers = forPages({
     const begin = hasAccount(request) ? ask : askAsServer
     const { site, ...payment } = await begin<Begun>('tav_pay_begin', {
       ...{ p_purpose: purpose, p_amount: amount, p_email: email, p_target: target, p_meta: meta },
-      p_network: networkOf(request),
+      // The one header that the hosted service writes itself, whatever the caller sent.
+      p_address: request.headers.get('cf-connecting-ip'),
     })
     const { authorization_url } = await askService<{ authorization_url: string }>('/transaction/initialize', {
       ...payment,
@@ -76,12 +77,6 @@ function hasAccount(request: Request): boolean {
     return false
   }
 }
-
-/**
- * From where a request comes, by the one header that the hosted service writes itself, whatever the caller sent. One line at
- * home has many addresses of the long kind, which begin alike.
- */
-const networkOf = ({ headers }: Request) => headers.get('cf-connecting-ip')?.split(':').slice(0, 4).join(':')
 
 /** The service tells of a payment also when the payer never comes back, and again until it is answered with 200. */
 async function hearNotice(request: Request): Promise<Response> {
