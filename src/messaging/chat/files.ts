@@ -1,5 +1,6 @@
 import { explain } from '../../core/backend/call'
 import { SECOND } from '../../lib/time'
+import { goOnLater } from '../../ui/player'
 import { addressOf } from './data'
 import { chat, type Opened, type Talk } from './record'
 import type { Attachment } from './rules'
@@ -35,7 +36,6 @@ export async function playOn(talk: Talk, message: string, player: HTMLMediaEleme
   const attachment = attachmentOf(talk, message)
   const opened = talk.opened.get(message)
   if (!attachment || !opened) return
-  const { currentTime, paused } = player
   const isUnknown = Date.now() - opened.at < 5 * SECOND
   // Another app on it may, once the file is saved.
   if (isUnknown) talk.status = 'This device cannot play the file.'
@@ -46,11 +46,7 @@ export async function playOn(talk: Talk, message: string, player: HTMLMediaEleme
     return redrawTalk()
   }
   if (isUnknown) return redrawTalk()
-  const goOn = () => {
-    player.currentTime = currentTime
-    if (!paused) void player.play()
-  }
-  player.addEventListener('loadedmetadata', goOn, { once: true })
+  goOnLater(player)
   redrawTalk()
   // Addresses of the same second are alike, and the player would not notice.
   player.load()
