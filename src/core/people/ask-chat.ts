@@ -1,4 +1,5 @@
 import { during } from '../../ui/during'
+import { NO_LINE } from '../backend/call'
 import type { MemberId } from '../state'
 
 /**
@@ -10,7 +11,7 @@ export async function askForChat(control: HTMLElement, peer: MemberId, words = '
     await during(control, window.TavroChat!.contact(peer, words))
     return ''
   } catch (error) {
-    if (!navigator.onLine) return 'Check your connection and try again.'
+    if (!navigator.onLine) return NO_LINE
     // Its code has not come.
     if (error instanceof TypeError) return 'Chat is loading. Please try again.'
     return (error as Error).message || 'Could not open chat.'

@@ -72,7 +72,7 @@ export async function readBadges(): Promise<void> {
 function failed(): false {
   state.status = 'error'
   clearTimeout(asking)
-  asking = setTimeout(askAgain, pause)
+  asking = setTimeout(recover, pause)
   pause = Math.min(pause * 2, MINUTE)
   return false
 }
@@ -83,10 +83,10 @@ let pause = SHORTEST
 let asking: ReturnType<typeof setTimeout> | undefined
 
 /** The page fills by itself once the backend is back, with everything else that got no answer meanwhile. */
-async function askAgain(): Promise<void> {
+async function recover(): Promise<void> {
   // A device without a network says when it has one again.
   if (!isMissing() || !navigator.onLine) return
-  if (document.hidden) return document.addEventListener('visibilitychange', askAgain, { once: true })
+  if (document.hidden) return document.addEventListener('visibilitychange', recover, { once: true })
   await loadAll()
   if (isMissing()) return
   await loadMe()
