@@ -23,7 +23,10 @@ async function count(): Promise<void> {
 }
 whenTold('music', count, MINUTE)
 
+const sum = () => waiting.reports + waiting.artists
+
 export default {
-  counts: { 'music-desk': () => waiting.reports + waiting.artists },
+  counts: { 'music-desk': sum },
+  waits: sum,
   signedOut: () => show(),
 } satisfies Feature

@@ -42,6 +42,7 @@ const staffLine = (className: string) =>
 
 export default {
   counts: { 'classes-waiting': () => waiting },
+  waits: () => waiting,
   adds: { menu: staffLine },
   refresh: () => countWaiting().catch(() => {}),
 } satisfies Feature
