@@ -1,4 +1,5 @@
-import { figure, fold } from '../../lib/text'
+import { figure, mentions } from '../../lib/text'
+import { STILLS } from '../../ui/pictures'
 
 /** A recording as the lists hold it. */
 export interface Track {
@@ -25,13 +26,10 @@ export interface Words {
 export type Kind = 'all' | Track['kind']
 
 /** Those of a kind that hold what is looked for, with tone marks or without. */
-export function matching(tracks: Track[], kind: Kind, query: string): Track[] {
-  const sought = fold(query)
-  return tracks.filter(
-    (track) =>
-      (kind === 'all' || track.kind === kind) && fold(`${track.title} ${track.artist}`).includes(sought),
+export const matching = (tracks: Track[], kind: Kind, query: string): Track[] =>
+  tracks.filter(
+    (track) => (kind === 'all' || track.kind === kind) && mentions([track.title, track.artist], query),
   )
-}
 
 export const totals = ({ plays, downloads }: Track) =>
   `${figure(plays)} plays · ${figure(downloads)} downloads`
@@ -80,9 +78,8 @@ export function problemWithRecording({ name, size }: File, isOwner: boolean): st
   return 'Choose a supported recording within your upload limit. Owner songs: 500 MB; other songs and all videos: 50 MB.'
 }
 
-export const COVERS = ['image/jpeg', 'image/png', 'image/webp']
 export const problemWithCover = ({ type, size }: Blob) =>
-  COVERS.includes(type) && size <= 5 * MB ? undefined : 'Choose a JPG, PNG or WebP cover up to 5 MB.'
+  STILLS.includes(type) && size <= 5 * MB ? undefined : 'Choose a JPG, PNG or WebP cover up to 5 MB.'
 
 // ---- Artists
 

@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { state } from '../../core/state'
 import { errorLine, field, tick } from '../../ui/field'
+import { STILLS } from '../../ui/pictures'
 import { isSiteOwner } from './record'
-import { ACCEPTED, COVERS, sizeHelp } from './rules'
+import { ACCEPTED, sizeHelp } from './rules'
 import { pauseOrResume, publish, type Upload } from './upload'
 
 export function uploadView({ track, fields, problem, sending }: Upload) {
@@ -96,7 +97,7 @@ const files = () => html`
   </div>
   <div class="field">
     <label for="ssCover">Cover picture <small>(optional)</small></label>
-    <input id="ssCover" type="file" accept=${COVERS.join()} />
+    <input id="ssCover" type="file" accept=${STILLS.join()} />
     <small>Choose a JPG, PNG or WebP picture up to 5 MB.</small>
   </div>
 `

@@ -1,6 +1,7 @@
 import { naira } from '../../lib/money'
 import { megabytes } from '../../lib/text'
 import { fmtDate, ms, stopwatch } from '../../lib/time'
+import { STILLS } from '../../ui/pictures'
 
 /** A video as the database hands it over. */
 export interface Video {
@@ -70,8 +71,6 @@ export const PACKAGES = [
 export const MOST = { seconds: 1200, megabytes: 500, caption: 400, hashtags: 15 }
 const MB = 1024 * 1024
 
-export const PICTURES = ['image/jpeg', 'image/png', 'image/webp']
-
 /** Why a file cannot be a video here, before it is read. */
 export function problemWithFile({ type, size }: Blob): string | undefined {
   if (!type.startsWith('video/')) return 'Choose a supported video file.'
@@ -89,7 +88,7 @@ export function problemWithFilm(film: { duration: number; width: number }): stri
 }
 
 export const problemWithPicture = ({ type, size }: Blob) =>
-  PICTURES.includes(type) && size <= 5 * MB ? undefined : 'Choose a JPG, PNG or WebP thumbnail up to 5 MB.'
+  STILLS.includes(type) && size <= 5 * MB ? undefined : 'Choose a JPG, PNG or WebP thumbnail up to 5 MB.'
 
 export const captionOf = (title: string, description: string) =>
   [title.trim(), description.trim()].filter(Boolean).join('\n\n')

@@ -5,9 +5,10 @@ import { megabytes } from '../../lib/text'
 import { stopwatch } from '../../lib/time'
 import { choice, field, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
+import { STILLS } from '../../ui/pictures'
 import type { Film } from './film'
 import type { Fields } from './publish'
-import { CATEGORIES, categoryName, MOST, PICTURES } from './rules'
+import { CATEGORIES, categoryName, MOST } from './rules'
 import type { Studio, StudioAct } from './studio'
 
 type Kept = ReturnType<typeof keptForm<Fields>>
@@ -102,7 +103,7 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
     <div class="field">
       <span class="label">Thumbnail</span>
       <label class="btn">
-        ${icon('photo')}Choose thumbnail<input id="vtuThumb" class="sr" type="file" accept=${PICTURES.join()} @change=${act.choosePicture} />
+        ${icon('photo')}Choose thumbnail<input id="vtuThumb" class="sr" type="file" accept=${STILLS.join()} @change=${act.choosePicture} />
       </label>
       <small>Optional: JPG, PNG or WebP up to 5 MB. Otherwise we use a frame from your video.</small>
     </div>
