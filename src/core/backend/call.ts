@@ -2,6 +2,7 @@ import { isMeKnown, profileComplete, whenMeKnown } from '../people/rights'
 import { state } from '../state'
 import { type Answer, type Fault, wasUnreached } from './backend'
 import type { Database } from './database.types'
+import { insist } from './insist'
 
 // How everybody asks the backend, and says why it did not work:
 //
@@ -67,3 +68,14 @@ export async function call<Given>(
   if (!state.sb || (isMeKnown() && !profileComplete())) throw new Refusal('Sign in and register first.')
   return (await answerTo(state.sb.rpc(name, values as never), otherwise)) as Given
 }
+
+/** Calls a function whose change may arrive twice, again while nobody answers. Who may is for the database to say. */
+export const insistOn = async <Given>(
+  name: keyof Database['public']['Functions'],
+  values: object,
+  otherwise?: string,
+): Promise<Given> =>
+  (await answerTo(
+    insist(() => state.sb!.rpc(name, values as never)),
+    otherwise,
+  )) as Given

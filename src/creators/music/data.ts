@@ -1,20 +1,9 @@
-import { answerTo } from '../../core/backend/call'
-import type { Database } from '../../core/backend/database.types'
-import { insist } from '../../core/backend/insist'
+import { answerTo, insistOn } from '../../core/backend/call'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import type { Application, Artist, Track, Words } from './rules'
 
 export const RECORDINGS = 'tavro-viveverove'
-
-type Functions = Database['public']['Functions']
-
-/** A change that may arrive twice. */
-const change = async <Given>(name: keyof Functions, values: object, otherwise?: string): Promise<Given> =>
-  (await answerTo(
-    insist(() => state.sb!.rpc(name, values as never)),
-    otherwise,
-  )) as Given
 
 // ---- Recordings
 
@@ -46,7 +35,7 @@ export const countOne = (id: string, kind: 'play' | 'download') =>
   > | null>
 
 export const saveTrack = (id: string, data: object) =>
-  change(
+  insistOn(
     'tav_viveverove_save',
     { p_id: id, p_data: data },
     'It was not saved. Your details are kept. Please try again.',
@@ -87,7 +76,7 @@ export const readReports = async () =>
 
 export type Decision = 'remove' | 'hide' | 'restore' | 'keep'
 export const manage = async (id: string, action: Decision) =>
-  (await change<string[] | null>('tav_viveverove_manage', { p_track: id, p_action: action })) ?? []
+  (await insistOn<string[] | null>('tav_viveverove_manage', { p_track: id, p_action: action })) ?? []
 
 // ---- Playlists
 
@@ -120,7 +109,7 @@ export const changePlaylist = (
   id: string,
   more: { p_name?: string; p_track?: string } = {},
 ) =>
-  change(
+  insistOn(
     'tav_viveverove_playlist',
     { p_action: action, p_id: id, ...more },
     'Your playlist was not saved. Please try again.',

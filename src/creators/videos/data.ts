@@ -1,6 +1,5 @@
-import { answerTo, Failure } from '../../core/backend/call'
+import { answerTo, Failure, insistOn } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
-import { insist } from '../../core/backend/insist'
 import { rowOf, type Stored, storeBy, storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -16,13 +15,6 @@ type Rows<Name extends keyof Functions> = Functions[Name]['Returns']
 async function ask<Given>(name: keyof Functions, values: object, otherwise?: string): Promise<Given> {
   return (await answerTo(state.sb!.rpc(name, values as never), otherwise)) as Given
 }
-
-/** The same for a change that may arrive twice. */
-const change = async <Given>(name: keyof Functions, values: object, otherwise: string): Promise<Given> =>
-  (await answerTo(
-    insist(() => state.sb!.rpc(name, values as never)),
-    otherwise,
-  )) as Given
 
 // ---- Videos
 
@@ -84,17 +76,17 @@ export const startChallenge = (challenge: {
 // ---- What members do with them
 
 export const like = (id: string, on: boolean) =>
-  change<{ liked: boolean; likes_count: number }>(
+  insistOn<{ liked: boolean; likes_count: number }>(
     'vantu_toggle_like',
     { p_video: id, p_on: on },
     'Could not like.',
   )
 
 export const bookmark = (id: string, on: boolean) =>
-  change<boolean>('vantu_toggle_bookmark', { p_video: id, p_on: on }, 'Could not save.')
+  insistOn<boolean>('vantu_toggle_bookmark', { p_video: id, p_on: on }, 'Could not save.')
 
 export const follow = (creator: string, on: boolean) =>
-  change(
+  insistOn(
     'tav_follow_action',
     { p_target: creator, p_action: on ? 'follow' : 'unfollow' },
     'Could not update follow.',
@@ -221,7 +213,7 @@ export async function readDashboard() {
 export type Dashboard = Awaited<ReturnType<typeof readDashboard>>
 
 export const saveAccount = ({ bank_name, account_number, account_name }: Account) =>
-  change(
+  insistOn(
     'vantu_save_payout_account',
     { p_bank: bank_name, p_number: account_number, p_name: account_name },
     'Could not save bank details.',
@@ -229,4 +221,4 @@ export const saveAccount = ({ bank_name, account_number, account_name }: Account
 
 /** The id keeps a request whose answer got lost from coming twice. */
 export const withdraw = (id: string, amount: number) =>
-  change('vantu_request_withdrawal', { p_id: id, p_amount_minor: amount }, 'Could not request withdrawal.')
+  insistOn('vantu_request_withdrawal', { p_id: id, p_amount_minor: amount }, 'Could not request withdrawal.')
