@@ -804,8 +804,10 @@ $$;
 
 create function public.vantu_get_payout_account() returns table (bank_name text, account_number text, account_name text)
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select * from jsonb_to_record(app.payout_details(auth.uid())) as account (bank_name text, account_number text, account_name text)
-  where app.payout_details(auth.uid()) is not null
+  select account.*
+  from app.payout_details(auth.uid()) details,
+    jsonb_to_record(details) as account (bank_name text, account_number text, account_name text)
+  where details is not null
 $$;
 
 create function app.require_verified() returns uuid
