@@ -5,6 +5,7 @@ import { requireProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { byId } from '../../ui/draw'
+import { failed } from '../../ui/failed'
 import { toast } from '../../ui/toast'
 import { applicationView, statusView } from './artist-view'
 import { apply, readMyself } from './data'
@@ -75,13 +76,7 @@ export async function openArtist(): Promise<void> {
     if (dialog) draw()
   } catch (error) {
     if (!dialog) return
-    showArtists(
-      title,
-      html`<div class="fail" role="alert">
-        <span>${(error as Error).message}</span>
-        <button class="btn" type="button" data-artist="open">Try again</button>
-      </div>`,
-    )
+    showArtists(title, failed((error as Error).message, openArtist))
   }
 }
 

@@ -75,7 +75,10 @@ test('a member becomes an artist, and their song is heard and taken home', async
 
   await moderator.goto('/')
   await moderator.getByRole('button', { name: 'Open categories' }).click()
-  await moderator.getByText(/Moderator tools\s*1 waiting/).first().click()
+  await moderator
+    .getByText(/Moderator tools\s*1 waiting/)
+    .first()
+    .click()
   await moderator.getByRole('button', { name: /Music reports & artists\s*1/ }).click()
   const reviews = moderator.getByRole('dialog')
   await reviews.getByText('Ada & the Hill').click()

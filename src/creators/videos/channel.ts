@@ -5,6 +5,7 @@ import { isMine } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { face } from '../../core/people/who'
 import { mentions } from '../../lib/text'
+import { failed } from '../../ui/failed'
 import { readChannel } from './data'
 import { cards, loadFeed } from './library'
 import { type Channel, emptyList, here, hold, known, readInto, videosOf } from './record'
@@ -118,10 +119,7 @@ export function channelView() {
   const { id, ids, creator, isLoading, problem } = channel
   if (problem) {
     return html`<div class="view-head">${backButton()}<h1>Creator</h1></div>
-      <div class="fail" role="alert">
-        <span>${problem}</span>
-        <button class="btn" type="button" data-vt-creator=${id}>Try again</button>
-      </div>`
+      ${failed(problem, () => openChannel(id))}`
   }
   if (!creator) {
     return html`<div class="view-head">${backButton()}<h1>Creator</h1></div>

@@ -4,6 +4,7 @@ import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { requireProfile } from '../../core/people/rights'
 import { during } from '../../ui/during'
+import { failed } from '../../ui/failed'
 import { errorLine, field, wrongAt } from '../../ui/field'
 import { plus } from '../../ui/icon'
 import { toast } from '../../ui/toast'
@@ -52,13 +53,7 @@ export function dashboardView() {
         <button class="btn primary" type="button" data-vt-upload>${plus}Upload</button>
       </div>
     </div>
-    ${
-      mine?.problem
-        ? html`<div class="fail" role="alert">
-            <span>${mine.problem}</span><button class="btn" type="button" data-vt-dash>Try again</button>
-          </div>`
-        : nothing
-    }
+    ${mine?.problem ? failed(mine.problem, openDashboard) : nothing}
     ${mine?.ids ? content(mine as Required<typeof mine>) : mine?.problem ? nothing : html`<p class="loading" role="status">Loading your dashboard…</p>`}`
 }
 

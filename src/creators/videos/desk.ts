@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { during } from '../../ui/during'
+import { failed } from '../../ui/failed'
 import { plus } from '../../ui/icon'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
@@ -107,11 +108,7 @@ function contentOf<Content>(
   loading: string,
   show: (content: Content) => unknown,
 ) {
-  const failure = problem
-    ? html`<div class="fail" role="alert">
-        <span>${problem}</span><button class="btn" type="button" @click=${load}>Try again</button>
-      </div>`
-    : nothing
+  const failure = problem ? failed(problem, load) : nothing
   if (content) return html`${failure}${show(content)}`
   return problem ? failure : loading ? html`<p class="loading" role="status">${loading}</p>` : nothing
 }

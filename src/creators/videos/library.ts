@@ -5,6 +5,7 @@ import { isMine } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { face } from '../../core/people/who'
 import { state } from '../../core/state'
+import { failed } from '../../ui/failed'
 import { choice } from '../../ui/field'
 import { icon, plus } from '../../ui/icon'
 import { promoBar } from './challenges'
@@ -151,12 +152,7 @@ function heading(): string {
 
 function listOf(list: List, isFiltered: boolean) {
   const videos = videosOf(list.ids ?? [])
-  const failure = list.problem
-    ? html`<div class="fail" role="alert">
-        <span>${list.problem}</span>
-        <button class="btn" type="button" @click=${again}>Try again</button>
-      </div>`
-    : nothing
+  const failure = list.problem ? failed(list.problem, again) : nothing
   if (!list.ids) return list.problem ? failure : html`<p class="loading" role="status">Loading videos…</p>`
   // All that had come may have been deleted since.
   if (!videos.length && (list.isAtEnd || list === known.search)) return nothingHere(isFiltered)

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { privateFiles } from '../../core/backend/private-files'
 import { renderPlace } from '../../core/page/frame'
 import { MINUTE } from '../../lib/time'
+import { failed } from '../../ui/failed'
 import { goOnLater } from '../../ui/player'
 import { keep, recall } from '../../ui/storage'
 import { countView, FILMS } from './data'
@@ -31,11 +32,10 @@ interface Use {
 export function filmPlayer(film: Film, name: string, use: Use = {}) {
   const { storage_path: path, thumb_path: picture } = film
   const { watched, lost = 'The video could not be loaded. Check your connection and try again.' } = use
-  const again = html`<button class="btn" type="button" @click=${() => tryAgain(path)}>Try again</button>`
   if (unplayable.has(path)) {
     return html`<div class="vt-film unplayed">
       <p>This video does not play here. <a href=${films.of(path)} target="_blank" rel="noopener">Open the file</a></p>
-      ${again}
+      <button class="btn" type="button" @click=${() => tryAgain(path)}>Try again</button>
     </div>`
   }
   const player = guard(
@@ -53,7 +53,7 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
         @error=${({ currentTarget }: Event) => goOn(currentTarget as HTMLVideoElement, path)}
       ></video>`,
   )
-  return html`${player}${films.isLost(path) ? html`<div class="fail" role="alert"><span>${lost}</span>${again}</div>` : nothing}`
+  return html`${player}${films.isLost(path) ? failed(lost, () => tryAgain(path)) : nothing}`
 }
 
 const failures = new Map<string, number>()

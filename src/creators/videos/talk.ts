@@ -5,6 +5,7 @@ import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { ms } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
+import { failed } from '../../ui/failed'
 import { addComment, readComments, type VideoComment } from './data'
 import { changeVideo, videoOf } from './record'
 
@@ -93,9 +94,7 @@ function redraw(): void {
   dialog.draw(html`
     ${
       problem
-        ? html`<div class="fail" role="alert">
-            <span>${problem}</span><button class="btn" type="button" @click=${read}>Try again</button>
-          </div>`
+        ? failed(problem, read)
         : said?.length === 0
           ? html`<p>No comments yet. Be the first.</p>`
           : wholeTalk(talk, video)

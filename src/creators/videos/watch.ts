@@ -4,6 +4,7 @@ import { render, renderPlace } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
 import { face } from '../../core/people/who'
 import { state } from '../../core/state'
+import { failed } from '../../ui/failed'
 import { icon } from '../../ui/icon'
 import { latestAnswer } from '../../ui/latest'
 import { readVideo } from './data'
@@ -69,10 +70,7 @@ const reason = (id: string) =>
     ? html`<p class="loading" role="status">Loading video…</p>`
     : missing === 'unavailable'
       ? html`<p class="card">This video is unavailable or you do not have access.</p>`
-      : html`<div class="fail" role="alert">
-          <span>The video could not be loaded. Check your connection and try again.</span>
-          <button class="btn" type="button" @click=${() => watch(id)}>Try again</button>
-        </div>`
+      : failed('The video could not be loaded. Check your connection and try again.', () => watch(id))
 
 function page(video: Video) {
   const { id, creator_id, creator_name, caption } = video
