@@ -78,7 +78,7 @@ const toolbar = () => html`
       ([sort, label]) => html`
         <button type="button" role="tab" data-sort=${sort} aria-selected=${state.sort === sort}>${label}</button>`,
     )}</div>
-    <label class="post-search">
+    <label class="search-field">
       ${icon('search')}<span class="sr">Search posts</span>
       <input id="search" type="search" placeholder="Search posts" autocomplete="off" .value=${live(searchText())} @input=${typed} />
     </label>

@@ -1,4 +1,5 @@
 import { html, nothing, svg } from 'lit-html'
+import { choice, named } from '../../ui/field'
 import { question } from '../shared/question'
 import { howToPlay } from './how-to-play'
 import { type AyoFrame, type AyoState, legal, owner, type Player, type Rule, seeds } from './rules'
@@ -16,8 +17,14 @@ export interface AyoScreen {
   message: string
 }
 
-const MODES = { computer: 'Computer · on this device', friend: 'A friend · share this device' }
-const RULES = { relay: 'Four-seed relay', abapa: 'Two-or-three capture' }
+const MODES = [
+  ['computer', 'Computer · on this device'],
+  ['friend', 'A friend · share this device'],
+] as const
+const RULES = [
+  ['relay', 'Four-seed relay'],
+  ['abapa', 'Two-or-three capture'],
+] as const
 
 export const names = ({ mode, quarter }: Pick<AyoScreen, 'mode' | 'quarter'>): [string, string] =>
   mode === 'computer'
@@ -50,20 +57,10 @@ const title = html`
 
 const choices = ({ state, mode, quarter, rule }: AyoScreen) => html`
   <fieldset class="ayo-choices" ?disabled=${state !== null}>
-    ${choice('ayoMode', 'Play with', MODES, mode)}
-    ${choice('ayoQuarter', 'Your Arkelo side', Object.fromEntries(QUARTERS.map((name) => [name, name])), quarter)}
-    ${choice('ayoRule', 'Rules', RULES, state?.rule ?? rule)}
+    ${choice({ name: 'ayoMode', label: 'Play with', value: mode, options: MODES })}
+    ${choice({ name: 'ayoQuarter', label: 'Your Arkelo side', value: quarter, options: named(QUARTERS) })}
+    ${choice({ name: 'ayoRule', label: 'Rules', value: state?.rule ?? rule, options: RULES })}
   </fieldset>`
-
-const choice = (id: string, label: string, options: Record<string, string>, chosen: string) => html`
-  <div class="field">
-    <label for=${id}>${label}</label>
-    <select id=${id}>
-      ${Object.entries(options).map(
-        ([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`,
-      )}
-    </select>
-  </div>`
 
 const tools = ({ state, sound }: AyoScreen) => html`
   <div class="gh-tools">

@@ -27,7 +27,7 @@ export interface Input extends WalkInput {
   explore?: boolean
 }
 
-export interface Target {
+interface Target {
   enemy: Guard
   /** Where the aim enters the body. */
   point: Point
@@ -173,7 +173,7 @@ const ZONES = [
 const FARTHEST = 45
 
 /** What a shot along this ray would strike first, or along this yaw when there is no ray. */
-export function aimSolution(run: Run, yaw = 0, ray: Ray | null = null) {
+function aimSolution(run: Run, yaw = 0, ray: Ray | null = null) {
   const isUsable = ray !== null && [ray.origin, ray.direction].every(isPoint)
   const origin = isUsable ? ray.origin : above(run, 1.42)
   const dir = unit(isUsable ? ray.direction : { x: -Math.sin(yaw), y: 0, z: -Math.cos(yaw) })

@@ -78,7 +78,7 @@ const enter = (now: Lobby) => html`
     <span><b>${playLabel(now)}</b> <small>ENTER THE FARM</small></span>${icon('next')}
   </button>`
 
-export const playLabel = (now: Lobby) =>
+const playLabel = (now: Lobby) =>
   goesOn(now, now.chapter) ? 'Continue' : isDone(now, now.chapter) ? 'Replay' : 'Play'
 
 /** There is one saved mission: whoever begins another is told what would go. */

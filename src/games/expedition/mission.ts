@@ -145,7 +145,7 @@ export interface Guard extends Post {
 }
 
 /** A shot that can still be seen. */
-export interface Shot {
+interface Shot {
   from: Point
   to: Point
   enemy: boolean

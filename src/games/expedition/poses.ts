@@ -4,7 +4,7 @@ import type { Figure, Guardian } from './people'
 import { clamp } from './trail'
 import type { Weapon } from './weapon'
 
-export interface Pose {
+interface Pose {
   /** The run's time. */
   t: number
   /** Metres a second over the ground. */

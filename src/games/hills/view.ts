@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { choice, named } from '../../ui/field'
 import { question } from '../shared/question'
 import { type Run, TavroHillsEngine } from './engine'
 import type { Journey } from './saved'
@@ -27,6 +28,16 @@ export interface HillsScreen extends Journey {
 /** The run that can be gone on with. */
 export const waiting = ({ run }: Journey) => (run?.phase === 'playing' ? run : null)
 
+const QUALITIES = [
+  ['auto', 'Auto · recommended'],
+  ['balanced', 'Balanced · faster'],
+  ['high', 'High · finest detail'],
+] as const
+const CAMERAS = [
+  ['cinematic', 'Cinematic · closer view'],
+  ['classic', 'Classic · wider view'],
+] as const
+
 export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
   <div class="stack aha-menu">
     <header class="gh-welcome">
@@ -37,16 +48,9 @@ export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
     </header>
     ${chooseTrail(now)} ${aboutTrail(now.trail)} ${now.asking ? replace(now) : start(now)}
     <div class="aha-choices">
-      ${choice('ahaHero', 'Choose your runner', now.hero, { Akin: 'Akin', Tola: 'Tola' })}
-      ${choice('ahaQuality', 'Graphics', now.quality, {
-        auto: 'Auto · recommended',
-        balanced: 'Balanced · faster',
-        high: 'High · finest detail',
-      })}
-      ${choice('ahaCamera', 'Camera', now.cameraStyle, {
-        cinematic: 'Cinematic · closer view',
-        classic: 'Classic · wider view',
-      })}
+      ${choice({ name: 'ahaHero', label: 'Choose your runner', value: now.hero, options: named(['Akin', 'Tola']) })}
+      ${choice({ name: 'ahaQuality', label: 'Graphics', value: now.quality, options: QUALITIES })}
+      ${choice({ name: 'ahaCamera', label: 'Camera', value: now.cameraStyle, options: CAMERAS })}
     </div>
     <p class="soft">
       Sign in to play. Collect cocoa pods for game points. No fees, cash prizes or monthly-prize points. Progress saves at
@@ -57,16 +61,6 @@ export const menu = (now: HillsScreen, hasExpedition: boolean) => html`
         ? html`<button class="btn plain te-classic" type="button" data-aha="expedition">← Back to Deziv Ererovivu</button>`
         : nothing
     }
-  </div>`
-
-const choice = (id: string, label: string, chosen: string, options: Record<string, string>) => html`
-  <div class="field">
-    <label for=${id}>${label}</label>
-    <select id=${id}>
-      ${Object.entries(options).map(
-        ([value, text]) => html`<option value=${value} .selected=${value === chosen}>${text}</option>`,
-      )}
-    </select>
   </div>`
 
 const chooseTrail = ({ trail, highest }: HillsScreen) => html`

@@ -193,6 +193,7 @@ test('older classes come at the end of the list, and when somebody looks for the
   await expect(cards).toHaveCount(120)
   await page.getByLabel('Search classes').fill('long 130')
   await expect(cards).toHaveText([/Long 130/])
+  await shot(page, 'classroom-find')
   await page.getByLabel('Search classes').fill('')
   await expect(cards).toHaveCount(60)
   await town.sql('delete from dc_classes where teacher_id = $1', [ada.id])

@@ -99,7 +99,7 @@ function memberHome() {
         <h2>${label}</h2>
         <p class="soft">${line}</p>
       </div>
-      <div class="dc-search">
+      <div class="search-field">
         <label class="sr" for="dcSearch">Search classes</label>${classIcon('search')}
         <input
           id="dcSearch"

@@ -4,7 +4,7 @@ import { renderPlace } from '../../core/page/frame'
 import { field } from '../../ui/field'
 import { saveFile } from '../../ui/save-file'
 
-export interface Cv extends Record<string, string> {
+interface Cv extends Record<string, string> {
   name: string
   contact: string
   goal: string
@@ -14,7 +14,7 @@ export interface Cv extends Record<string, string> {
 }
 
 /** All headings stand there, also with nothing below them. */
-export const cvText = ({ name, contact, goal, education, skills, experience }: Cv) =>
+const cvText = ({ name, contact, goal, education, skills, experience }: Cv) =>
   [
     ...[name, contact, ''],
     ...['PERSONAL STATEMENT', goal, ''],
