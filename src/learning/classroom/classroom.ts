@@ -18,7 +18,7 @@ import { editClass, join, leave, payToJoin, review, signIn } from './joining'
 import { addLesson } from './lessons'
 import { openMarking, redrawMarking } from './marking'
 import { makeQuiz, redrawResults, showResults } from './quizzes'
-import { forget, goTo, refresh, room, view } from './record'
+import { CLASSES_AT_ONCE, forget, goTo, refresh, room, view } from './record'
 import { keepRoute } from './route'
 import { type ListId, SECTIONS, type SectionId } from './rules'
 import { addEntry } from './schedule'
@@ -40,7 +40,7 @@ export const TavroDigitalClassroom = {
   close(): void {
     if (!room.isOpen) return
     closeDialogs()
-    room.isOpen = false
+    Object.assign(room, { isOpen: false, mostClasses: CLASSES_AT_ONCE })
     goTo(null)
     keepRoute(null)
     drawRoom()

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { rowOf, storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { ms } from '../../lib/time'
@@ -10,6 +9,7 @@ import { added, change, failAs, ownAnswerTo } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { type Answer, type Homework, isLink, LONGEST, pointsOf, shortDate } from './rules'
+import { addButton, cards } from './section-list'
 import { loading } from './waiting'
 
 export function homeworkList(shown: Shown) {
@@ -18,19 +18,8 @@ export function homeworkList(shown: Shown) {
   if (!homework || !(teaches ? shown.tallies : shown.answers)) return loading('homework')
   const one = teaches ? toMark(shown) : toDo(shown)
   return html`
-    ${
-      teaches
-        ? html`<div><button class="btn primary" type="button" data-dc="new-assignment">+ Set homework</button></div>`
-        : nothing
-    }
-    ${repeat(homework, ({ id }) => id, one)}
-    ${
-      homework.length
-        ? nothing
-        : html`<p class="card soft">
-            ${teaches ? 'No homework set yet.' : 'No homework yet. Your teacher will add some here.'}
-          </p>`
-    }`
+    ${addButton('new-assignment', '+ Set homework')}
+    ${cards(homework, one, teaches ? 'No homework set yet.' : 'No homework yet. Your teacher will add some here.')}`
 }
 
 const due = ({ due_at }: Homework) => (due_at ? `Due ${shortDate(due_at)}` : '')

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { storeRow } from '../../core/backend/store-row'
 import { choice, field } from '../../ui/field'
 import { linkify } from '../../ui/links'
@@ -7,25 +6,15 @@ import { added } from './data'
 import { openForm } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { isLink, KINDS, type Kind, type Lesson, LONGEST, videoOf } from './rules'
+import { addButton, cards } from './section-list'
 import { loading } from './waiting'
 
 export function lessonList({ lessons }: Shown) {
   if (!lessons) return loading('lessons')
   const teaches = teachesHere()
   return html`
-    ${
-      teaches
-        ? html`<div><button class="btn primary" type="button" data-dc="new-material">+ Add a lesson</button></div>`
-        : nothing
-    }
-    ${repeat(lessons, ({ id }) => id, lesson)}
-    ${
-      lessons.length
-        ? nothing
-        : html`<p class="card soft">
-            ${teaches ? 'No lessons yet. Add notes, a video, a PDF or a link.' : 'No lessons have been added yet.'}
-          </p>`
-    }`
+    ${addButton('new-material', '+ Add a lesson')}
+    ${cards(lessons, lesson, teaches ? 'No lessons yet. Add notes, a video, a PDF or a link.' : 'No lessons have been added yet.')}`
 }
 
 const lesson = (one: Lesson) => html`<article class="card stack">

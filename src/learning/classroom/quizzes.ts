@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { explain } from '../../core/backend/call'
 import { storeRow } from '../../core/backend/store-row'
 import { nameOf } from '../../core/people/people'
@@ -10,6 +9,7 @@ import { added, readAttempts } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { LONGEST, MOST_QUESTIONS, type Quiz, questionsOf, typedQuestions } from './rules'
+import { addButton, cards } from './section-list'
 import { loading } from './waiting'
 
 export function quizList(shown: Shown) {
@@ -18,19 +18,8 @@ export function quizList(shown: Shown) {
   if (!quizzes || !(teaches ? shown.tallies : shown.attempts)) return loading('quizzes')
   const one = teaches ? ofTeacher(shown) : ofStudent(shown)
   return html`
-    ${
-      teaches
-        ? html`<div><button class="btn primary" type="button" data-dc="new-quiz">+ Make a quiz</button></div>`
-        : nothing
-    }
-    ${repeat(quizzes, ({ id }) => id, one)}
-    ${
-      quizzes.length
-        ? nothing
-        : html`<p class="card soft">
-            ${teaches ? 'No quizzes yet. Make one with instant marking.' : 'No quizzes yet. Your teacher will add some here.'}
-          </p>`
-    }`
+    ${addButton('new-quiz', '+ Make a quiz')}
+    ${cards(quizzes, one, teaches ? 'No quizzes yet. Make one with instant marking.' : 'No quizzes yet. Your teacher will add some here.')}`
 }
 
 const ofTeacher =

@@ -9,20 +9,17 @@ import { openForm } from './form'
 import { CHECK_DATE, isDate } from './homework'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { type Entry, LONGEST, scheduleOf } from './rules'
+import { addButton, cards } from './section-list'
 import { loading } from './waiting'
 
 export function schedule({ entries }: Shown) {
   if (!entries) return loading('schedule')
   const { coming, past } = scheduleOf(entries)
   return html`
-    ${
-      teachesHere()
-        ? html`<div><button class="btn primary" type="button" data-dc="new-event">+ Add to schedule</button></div>`
-        : nothing
-    }
+    ${addButton('new-event', '+ Add to schedule')}
     <p class="soft">Live lessons happen in Tavro Live. Open Tavro Live from the menu at the scheduled time.</p>
     <h2>Coming up</h2>
-    ${coming.length ? repeat(coming, ({ id }) => id, entry) : html`<p class="card soft">Nothing scheduled yet.</p>`}
+    ${cards(coming, entry, 'Nothing scheduled yet.')}
     ${past.length ? html`<h2>Past</h2>${repeat(past, ({ id }) => id, entry)}` : nothing}`
 }
 
