@@ -1,3 +1,4 @@
+import { ms } from '../../lib/time'
 import { merged } from '../../ui/merged'
 import { toSuspension } from '../backend/rows'
 import { render } from '../page/frame'
@@ -90,16 +91,18 @@ async function readMe(): Promise<undefined> {
   if (!state.meLoaded) askingAgain = setTimeout(() => void loadMe().then(() => render()), 20_000)
   if (!roles.error) state.roles = new Set(roles.data.map((row) => row.role))
   if (staff) state.staff = staff
-  awaitEndOfSuspension()
+  awaitEnd()
 }
 
 let askingAgain: ReturnType<typeof setTimeout> | undefined
 let ending: ReturnType<typeof setTimeout> | undefined
-/** A suspension that runs out ends on the open page too. */
-function awaitEndOfSuspension(): void {
+/** A suspension that runs out ends on the open page too, and so do duties. */
+function awaitEnd(): void {
   clearTimeout(ending)
-  const left = (state.ban?.until ?? Number.POSITIVE_INFINITY) - Date.now()
-  // Timers hold 24 days at most; who is suspended for longer will have opened the page anew.
+  const now = Date.now()
+  const ends = [state.ban?.until ?? 0, ms(state.staff.expires_at)].filter((end) => end > now)
+  const left = Math.min(...ends) - now
+  // Timers hold 24 days at most; whose time is longer will have opened the page anew.
   if (left < 2 ** 31) ending = setTimeout(() => void loadMe().then(() => render()), left + 1000)
 }
 

@@ -200,3 +200,24 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   await page.getByRole('button', { name: 'Confirm' }).click()
   await expect(entry).toContainText('Hidden')
 })
+
+test('a suspension and duties that run out end on the open page', async ({ town, memberPage }) => {
+  const member = await town.member()
+  await town.sql(`insert into bans (user_id, until) values ($1, now() + interval '20 minutes')`, [member.id])
+  await town.sql(
+    `insert into app.staff_access (member_id, title, duties, expires_at)
+     values ($1, 'Posts assistant', '{content}', now() + interval '40 minutes')`,
+    [member.id],
+  )
+  const page = await memberPage(member)
+  await page.clock.install()
+  await page.goto('/')
+  const suspended = page.getByText(/^Your account is suspended until/)
+  await expect(suspended).toBeVisible()
+  await page.clock.fastForward('20:10')
+  await expect(suspended).toBeHidden()
+
+  const asked = page.waitForRequest(/tav_staff_self/)
+  await page.clock.fastForward('20:00')
+  await asked
+})
