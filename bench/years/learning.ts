@@ -90,7 +90,10 @@ export default {
   ],
   questions: {
     'classes of the Digital Classroom': { ask: `dc_home()` },
-    'a search for a class': { ask: `dc_home('maths')` },
+    'a search for a class': {
+      ask: `dc_home('maths')`,
+      because: 'looks through all, once somebody has typed',
+    },
     'the member’s classes': { ask: `select class_id from dc_enrollments where student_id = ${ME}` },
     'debates and spelling bees': { ask: `tav_arena('list')` },
     'how a class does': { ask: `dc_class_counts(${one('lesson', '1')})` },

@@ -141,34 +141,36 @@ end $$;
 grant execute on function public.dc_review_class to authenticated;
 
 
--- The home's lists with what a search finds in them: the member's own whole, of the others the newest `p_most`. A class
+-- The home's lists, the member's own apart from the others, and of each the newest `p_most` that a search finds. A class
 -- that waits stands in two. It runs with the caller's own rights.
 create function public.dc_home(p_text text default '', p_most int default 60) returns jsonb
-language sql stable set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
-  with listed as (
-    select list, class, p_text = '' or position(app.sought(p_text) in app.fold(
-      concat_ws(' ', title, subject, level, description, display_name))) > 0 as fits
-    from dc_classes class
-    left join profiles on profiles.id = teacher_id
-    cross join lateral unnest(array[
-      case
-        when (select app.is_moderator()) or class.id = any (array(select app.classes_taught())) then 'teach'
-        when class.id = any (array(select app.classes_joined())) then 'mine'
-        when approved and not archived then 'browse'
-      end,
-      case when not approved and not archived then 'review' end
-    ]) list
-    where list is not null
-  ), placed as (
-    select *, row_number() over (partition by list, fits order by (class).created_at desc, (class).id) as place from listed
-  ), lists as (
-    select list, count(*) as total, count(*) filter (where fits) as found, coalesce(
-      jsonb_agg(to_jsonb(class) order by place)
-        filter (where fits and (place <= p_most or list = 'mine' or (class).teacher_id = auth.uid())), '[]') as classes
-    from placed group by list
-  )
-  select coalesce(jsonb_object_agg(list, to_jsonb(lists) - 'list'), '{}') from lists
-$$;
+language plpgsql stable set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
+begin
+  return (
+    with listed as (
+      select list, class, p_text = '' or position(app.sought(p_text) in app.fold(
+        concat_ws(' ', title, subject, level, description, display_name))) > 0 as fits
+      from dc_classes class
+      left join profiles on profiles.id = teacher_id
+      cross join lateral unnest(array[
+        case
+          when (select app.is_moderator()) or class.id in (select app.classes_taught()) then 'teach'
+          when class.id in (select app.classes_joined()) then 'mine'
+          when approved and not archived then 'browse'
+        end,
+        case when not approved and not archived then 'review' end
+      ]) list
+      where list is not null
+    ), placed as (
+      select *, row_number() over (partition by list, fits order by (class).created_at desc, (class).id) as place from listed
+    ), lists as (
+      select list, count(*) as total, count(*) filter (where fits) as found, coalesce(
+        jsonb_agg(to_jsonb(class) order by place) filter (where fits and place <= p_most), '[]') as classes
+      from placed group by list
+    )
+    select coalesce(jsonb_object_agg(list, to_jsonb(lists) - 'list'), '{}') from lists
+  );
+end $$;
 grant execute on function public.dc_home to authenticated;
 
 

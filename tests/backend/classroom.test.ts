@@ -174,9 +174,8 @@ describe('the home', () => {
     )
     expect(await names(student, ' jss  2')).toEqual({ mine: ' 0/1', browse: 'Paid 1/2' })
     expect(await names(student, name.toUpperCase())).toMatchObject({ mine: 'Maths 1/1' })
-    // Own classes always come.
+    // Newer classes of others take no room from the member's own.
     expect(await names(student, '', 1)).toEqual({ mine: 'Maths 1/1', browse: 'Lost 2/2' })
-    expect(await names(teacher, '', 1)).toMatchObject({ teach: 'Maths,Paid,Waiting 3/3' })
   })
 })
 
