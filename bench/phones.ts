@@ -1,4 +1,4 @@
-import { type BrowserContext, chromium } from '@playwright/test'
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { startTown } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
@@ -6,9 +6,9 @@ import type { Member } from '../tests/support/members.ts'
 import { openLine } from './line.ts'
 
 /** The built site in a town of its own, and phones on a line that weighs what comes to them. */
-export async function openPhones() {
-  const town = await startTown({ rateLimits: false, site: await buildSite() })
-  const line = await openLine()
+export async function openPhones({ demo = false, withMedia = false } = {}) {
+  const town = await startTown({ rateLimits: false, demo, site: await buildSite() })
+  const line = await openLine({ withMedia })
   const browser = await chromium.launch({
     executablePath: findChromium(),
     args: ['--disable-quic'],
@@ -35,4 +35,14 @@ export async function openPhones() {
       await town.close()
     },
   }
+}
+
+/** From now on the page has a slow line: milliseconds until something comes, and bytes a second. */
+export async function slowDown(
+  page: Page,
+  slow: { latency: number; downloadThroughput: number; uploadThroughput: number },
+): Promise<void> {
+  const line = await page.context().newCDPSession(page)
+  await line.send('Network.enable')
+  await line.send('Network.emulateNetworkConditions', { offline: false, ...slow })
 }

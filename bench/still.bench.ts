@@ -1,15 +1,16 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { type BrowserContext, chromium, devices, type Page } from '@playwright/test'
+import { type BrowserContext, chromium, devices } from '@playwright/test'
 import { startTown, type Town } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
 import type { About } from '../src/core/features/feature.ts'
 import { makeMember } from '../tests/support/members.ts'
+import { slowDown } from './phones.ts'
 import type { Figure } from './run.ts'
 
 /** The line of a member on the hill: 150 ms, 200 KB a second. */
-const SLOW = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 50_000 }
+const SLOW = { latency: 150, downloadThroughput: 200_000, uploadThroughput: 50_000 }
 const WIDTHS = { phone: { width: 390, height: 844 }, desk: { width: 1440, height: 900 } }
 
 /**
@@ -101,7 +102,7 @@ const WATCH = `
 
 async function shifts(context: BrowserContext, url: string): Promise<number> {
   const page = await context.newPage()
-  await slowDown(page)
+  await slowDown(page, SLOW)
   await page.goto(url, { waitUntil: 'commit' })
   await page.waitForFunction(() => window.TavroCommunity)
   // A long list goes on loading only for who reads on.
@@ -116,10 +117,4 @@ async function shifts(context: BrowserContext, url: string): Promise<number> {
   }
   await page.close()
   return all.reduce((sum, { value }) => sum + value, 0)
-}
-
-async function slowDown(page: Page): Promise<void> {
-  const line = await page.context().newCDPSession(page)
-  await line.send('Network.enable')
-  await line.send('Network.emulateNetworkConditions', SLOW)
 }

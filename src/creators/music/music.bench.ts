@@ -1,5 +1,5 @@
 import { kilobytes } from '../../../bench/line.ts'
-import { openPhones } from '../../../bench/phones.ts'
+import { openPhones, slowDown } from '../../../bench/phones.ts'
 import type { Figure } from '../../../bench/run.ts'
 import { textOf } from '../../../bench/texts.ts'
 import { storeFile } from '../../../platform/storage/service.ts'
@@ -41,14 +41,7 @@ export async function measureMusic(): Promise<Figure[]> {
     await line.quiet()
     const again = await open()
 
-    const slow = await page.context().newCDPSession(page)
-    await slow.send('Network.enable')
-    await slow.send('Network.emulateNetworkConditions', {
-      offline: false,
-      latency: 100,
-      downloadThroughput: 1e6 / 8,
-      uploadThroughput: 5e5 / 8,
-    })
+    await slowDown(page, { latency: 100, downloadThroughput: 1e6 / 8, uploadThroughput: 5e5 / 8 })
     await page.evaluate(() => {
       document.addEventListener('click', () => performance.mark('tap'), { capture: true, once: true })
     })

@@ -1,33 +1,17 @@
-import { chromium, type Page } from '@playwright/test'
-import { kilobytes, openLine } from '../../../bench/line.ts'
+import type { Page } from '@playwright/test'
+import { kilobytes } from '../../../bench/line.ts'
+import { openPhones, slowDown } from '../../../bench/phones.ts'
 import type { Figure } from '../../../bench/run.ts'
-import { startTown } from '../../../platform/index.ts'
-import { buildSite } from '../../../platform/site.ts'
 import { storeFile } from '../../../platform/storage/service.ts'
-import { findChromium } from '../../../scripts/browser.ts'
 import { makeMember } from '../../../tests/support/members.ts'
 import { quickToStart } from '../../lib/quick-start.ts'
 
 /** What the creators' place costs on a metered line, and how soon a film moves on a slow one. */
 export async function measureVideos(): Promise<Figure[]> {
-  const town = await startTown({ rateLimits: false, demo: true, site: await buildSite() })
-  const line = await openLine({ withMedia: true })
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ['--disable-quic', '--autoplay-policy=no-user-gesture-required'],
-    proxy: line.proxy,
-  })
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-  })
+  const phones = await openPhones({ demo: true, withMedia: true })
+  const { town, line } = phones
   try {
-    const session = JSON.stringify(await (await makeMember(town)).signIn())
-    await context.addInitScript((saved) => {
-      localStorage.getItem('sb-127-auth-token') ?? localStorage.setItem('sb-127-auth-token', saved)
-    }, session)
-    const page = await context.newPage()
+    const page = await (await phones.phone(await makeMember(town))).newPage()
     await page.goto(town.siteUrl)
     await line.quiet()
 
@@ -78,9 +62,7 @@ export async function measureVideos(): Promise<Figure[]> {
       },
     ]
   } finally {
-    await browser.close()
-    line.close()
-    await town.close()
+    await phones.close()
   }
 }
 
@@ -88,14 +70,7 @@ async function untilItMoves(page: Page, siteUrl: string): Promise<number> {
   await page.goto(`${siteUrl}/#creators`)
   await page.reload()
   await page.waitForSelector('.vt-card img')
-  const line = await page.context().newCDPSession(page)
-  await line.send('Network.enable')
-  await line.send('Network.emulateNetworkConditions', {
-    offline: false,
-    latency: 100,
-    downloadThroughput: 3e6 / 8,
-    uploadThroughput: 1e6 / 8,
-  })
+  await slowDown(page, { latency: 100, downloadThroughput: 3e6 / 8, uploadThroughput: 1e6 / 8 })
   return page.evaluate(async () => {
     const began = performance.now()
     document.querySelector<HTMLElement>('.vt-thumb button')!.click()
