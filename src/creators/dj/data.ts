@@ -8,7 +8,7 @@ import type { Show } from './rules'
 export const readShows = () =>
   call<Show[]>('tav_dj_list', {}, 'DJ shows could not load. Please try again shortly.')
 
-export interface Request {
+interface Request {
   djName: string
   phone: string
   email: string

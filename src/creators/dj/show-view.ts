@@ -41,7 +41,7 @@ const LISTENER_NOTE = html`<p class="soft">
 </p>`
 
 function chat({ chat }: Visit, send: (event: Event) => void) {
-  return html`<details class="dj-chat card" @toggle=${showNewest}>
+  return html`<details class="card" @toggle=${showNewest}>
     <summary>💬 Show chat</summary>
     <div id="djComments" role="log" aria-label="Show chat">
       ${repeat(
@@ -74,7 +74,7 @@ function deskView(desk: Desk, own: Visit) {
     change(numberOf(event))
     desk.mix()
   }
-  return html`<section class="dj-desk stack" aria-label="Sound desk">
+  return html`<section class="stack" aria-label="Sound desk">
     <h3>TAVRO · DUAL DECK</h3>
     <p class="soft">
       Use headphones for a clean broadcast. Music is sent in stereo; microphone stays off until you turn it on.
@@ -157,7 +157,7 @@ function deckView(desk: Desk, n: 0 | 1, set: (change: (value: number) => void) =
     <div class="dj-disc ${plays ? 'turns' : ''}" aria-hidden="true"><span>TAVRO<br />DECK ${number}</span></div>
     <div class="dj-deck-head"><b>DECK ${number}</b><span data-deck-time>${time(audio.currentTime)} / ${time(audio.duration)}</span></div>
     <p class="dj-name" data-deck-name>${name}</p>
-    <label class="btn dj-file">
+    <label class="btn">
       Deck ${number} · choose music
       <input class="sr" type="file" accept="audio/*,.mp3,.m4a,.aac,.wav,.ogg,.flac,.opus" data-dj-file=${n} @change=${pick} />
     </label>

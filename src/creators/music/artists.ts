@@ -45,7 +45,6 @@ export function showArtists(title: string, body: unknown): void {
   dialog ??= openDialog(
     {
       ...head,
-      className: 'mu-artists',
       mayClose: () => !now.isSaving,
       onClose() {
         dialog = null
@@ -60,7 +59,7 @@ export const closeArtists = () => dialog?.close()
 
 // ---- The member's own
 
-export async function loadMyself(): Promise<void> {
+async function loadMyself(): Promise<void> {
   const me = uid()
   const artist = await readMyself()
   if (me === uid()) change({ artist })

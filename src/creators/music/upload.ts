@@ -19,7 +19,7 @@ import { endingOf, problemWithCover, problemWithRecording, type Track, typeOf, t
 
 // An artist says what a recording is and sends it, or changes the words of one that is in the library.
 
-export type Fields = { title: string; artist: string; details: string; lyrics: string; rights: boolean }
+type Fields = { title: string; artist: string; details: string; lyrics: string; rights: boolean }
 
 export interface Upload {
   /** The recording whose words are changed; null for a new one. */

@@ -51,7 +51,7 @@ function mixBar(beat: Beat, steps: number): Promise<AudioBuffer> {
 const AT_ONCE = 1 << 15
 
 /** Stereo, 16 bits a sample. */
-export async function wavOf(song: AudioBuffer): Promise<Blob> {
+async function wavOf(song: AudioBuffer): Promise<Blob> {
   const { length, sampleRate, numberOfChannels } = song
   const bytes = length * 4
   const head = new DataView(new ArrayBuffer(44))

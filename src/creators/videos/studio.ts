@@ -69,7 +69,7 @@ export async function openStudio(hashtag?: string): Promise<void> {
   void dropForgottenFilms()
   studio = empty()
   if (hashtag) fields.put({ tags: hashtag })
-  dialog = openDialog({ title: '', className: 'vt-studio', mayClose, onClose: forget }, '')
+  dialog = openDialog({ title: '', mayClose, onClose: forget }, '')
   change({})
 }
 

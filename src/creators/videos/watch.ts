@@ -97,7 +97,7 @@ function page(video: Video) {
         ${video.hashtags.length ? html`<p class="soft">${video.hashtags.map((tag) => `#${tag}`).join(' ')}</p>` : nothing}
       </details>
     </div>
-    <details class="card vt-next">
+    <details class="card">
       <summary>More videos to watch</summary>
       <div class="stack">${others(id)}</div>
     </details>
