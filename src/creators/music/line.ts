@@ -2,16 +2,23 @@ import { Failure } from '../../core/backend/call'
 import { MINUTE } from '../../lib/time'
 
 /**
- * A large file takes as long as it takes: only a line that has moved nothing for a minute ends its way. Whoever carries it
- * calls `moved` at each step, and `end` when it is over.
+ * A large file takes as long as it takes: `stuck` is called only when nothing has moved for a minute. Whoever carries the
+ * file calls `moved` at each step, and `end` when it is over.
  */
-export function watchLine(sentence: string) {
-  const line = new AbortController()
+export function watchSteps(stuck: () => void) {
   let timer: ReturnType<typeof setTimeout>
+  const end = () => clearTimeout(timer)
   const moved = () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => line.abort(new Failure(sentence)), MINUTE)
+    end()
+    timer = setTimeout(stuck, MINUTE)
   }
   moved()
-  return { signal: line.signal, moved, end: () => clearTimeout(timer), stop: (why: Error) => line.abort(why) }
+  return { moved, end }
+}
+
+/** The same with a signal that breaks off what is on its way, and says so with the sentence. */
+export function watchLine(sentence: string) {
+  const line = new AbortController()
+  const stop = (why: Error) => line.abort(why)
+  return { ...watchSteps(() => stop(new Failure(sentence))), signal: line.signal, stop }
 }

@@ -7,13 +7,12 @@ import { requireWrite } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { clipWithoutNotes } from '../../lib/private-clip'
 import { quickToStart } from '../../lib/quick-start'
-import { MINUTE } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { decodePicture, encodePicture, releasePicture, sizeOf } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
 import { dropFiles, RECORDINGS, readWords, saveTrack } from './data'
 import { load } from './library'
-import { watchLine } from './line'
+import { watchLine, watchSteps } from './line'
 import { change, isSiteOwner, music, say, sayFault, trackOf } from './record'
 import { endingOf, problemWithCover, problemWithRecording, type Track, typeOf, type Words } from './rules'
 
@@ -211,31 +210,26 @@ async function carry(path: string, file: Blob): Promise<void> {
 
 /** What has arrived stays: a line that moves nothing for a minute only pauses it. */
 async function carryInPieces(path: string, file: Blob, progress: (share: number) => void): Promise<void> {
-  let timer: ReturnType<typeof setTimeout>
-  const watch = () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => transfer.pause(), MINUTE)
-  }
+  const steps = watchSteps(() => transfer.pause())
   const transfer = uploadInPieces(RECORDINGS, path, file, {
     what: 'recording',
     onProgress(share) {
-      watch()
+      steps.moved()
       progress(share)
     },
     onStatus(status, words) {
       if (status === 'paused') {
-        clearTimeout(timer)
+        steps.end()
         tellElsewhere(words)
-      } else watch()
+      } else steps.moved()
       if (upload?.sending)
         draw({ sending: { ...upload.sending, phase: words, isPaused: status === 'paused' } })
     },
   })
-  watch()
   stopSending = () => transfer.cancel()
   if (upload?.sending) draw({ sending: { ...upload.sending, transfer } })
   await transfer.done.finally(() => {
-    clearTimeout(timer)
+    steps.end()
     if (upload?.sending) draw({ sending: { ...upload.sending, transfer: null } })
   })
 }
