@@ -54,6 +54,7 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await moderator.goto('/')
   const tools = await openTools(moderator)
   await tools.getByRole('button', { name: /^Classes to approve\s*\d/ }).click()
+  await expect(moderator.getByRole('button', { name: /^Approvals/ })).toBeInViewport({ ratio: 1 })
   const card = moderator.locator('article', { hasText: 'Night maths' })
   await card.getByRole('button', { name: 'Approve' }).click()
   await expect(moderator.getByText('Class approved — students can see it now.')).toBeVisible()

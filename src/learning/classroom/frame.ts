@@ -6,6 +6,7 @@ import { fullScreen } from '../../ui/full-screen'
 import { icon } from '../../ui/icon'
 import { silence } from '../../ui/playing'
 import { keep, recallJson } from '../../ui/storage'
+import { showChosenTabs } from '../../ui/tabs'
 import { classScreen } from './class'
 import './classroom.css'
 import { openList } from './form'
@@ -34,6 +35,7 @@ export function drawRoom(): void {
   showReading()
   draw(element, room.isOpen ? frame() : nothing)
   fullScreen(element, room.isOpen)
+  showChosenTabs(element)
 }
 Object.assign(view, { draw: drawRoom, drawFrom })
 
