@@ -168,7 +168,8 @@ begin
         jsonb_agg(to_jsonb(class) order by place) filter (where fits and place <= p_most), '[]') as classes
       from placed group by list
     )
-    select coalesce(jsonb_object_agg(list, to_jsonb(lists) - 'list'), '{}') from lists
+    select coalesce(jsonb_object_agg(list, jsonb_build_object('total', total, 'found', lists.found, 'classes', classes)), '{}')
+    from lists
   );
 end $$;
 grant execute on function public.dc_home to authenticated;
