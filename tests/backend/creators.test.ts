@@ -276,7 +276,6 @@ test('nine tenths of a tip are the creator’s, and leave once', async () => {
   await withdraw(unpaid)
   await town.sql(`delete from members where user_id = '${ada}'`)
   expect(await town.sql(`select from vault.secrets where secret like '%Bank%'`)).toEqual([])
-  await expect(settle(unpaid)).rejects.toThrow('This creator has deleted their bank details')
   await settle(unpaid, 'rejected')
   expect(await money()).toMatchObject({ available_minor: 260_000, pending_minor: 0 })
 })

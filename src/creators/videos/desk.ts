@@ -252,6 +252,13 @@ function withdrawalCard(row: Withdrawal) {
   return html`<article class="card stack">
     <h3>${row.creator_name} — ${kobo(row.amount_minor)}</h3>
     <p>Bank: ${row.bank_name || '—'} · ${row.account_number || '—'} · ${row.account_name || '—'}</p>
+    ${
+      row.account_number
+        ? nothing
+        : html`<p class="soft">
+            This creator has deleted their bank details. Mark the request as paid only if the money has already been sent.
+          </p>`
+    }
     <small>Available balance: ${kobo(row.available_minor)}</small>
     <div class="mod">${button('paid', 'Mark paid')}${button('rejected', 'Reject', 'danger')}</div>
   </article>`

@@ -80,7 +80,11 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await owner.getByRole('button', { name: 'Refresh access' }).click()
   await owner.getByText('Staff activity', { exact: true }).click()
   await expect(owner.getByText(/hid a post · Insults a neighbour/)).toBeVisible()
-  await owner.getByRole('button', { name: 'Remove responsibilities' }).click()
+  await owner
+    .getByRole('article')
+    .filter({ hasText: 'Helper O' })
+    .getByRole('button', { name: 'Remove responsibilities' })
+    .click()
   await owner.getByRole('button', { name: 'Confirm' }).click()
   await expect(helping.getByText('Your staff access is currently unavailable.')).toBeVisible()
 })
