@@ -142,8 +142,8 @@ grant execute on function public.dc_review_class to authenticated;
 
 
 -- The home's lists, the member's own apart from the others, and of each the newest `p_most` that a search finds. A class
--- that waits stands in two. It runs with the caller's own rights.
-create function public.dc_home(p_text text default '', p_most int default 60) returns jsonb
+-- that waits stands in two. It runs with the caller's own rights. Long lists are made faster as json than as jsonb.
+create function public.dc_home(p_text text default '', p_most int default 60) returns json
 language plpgsql stable set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
 begin
   return (
@@ -165,10 +165,10 @@ begin
       select *, row_number() over (partition by list, fits order by (class).created_at desc, (class).id) as place from listed
     ), lists as (
       select list, count(*) as total, count(*) filter (where fits) as found, coalesce(
-        jsonb_agg(to_jsonb(class) order by place) filter (where fits and place <= p_most), '[]') as classes
+        json_agg(class order by place) filter (where fits and place <= p_most), '[]') as classes
       from placed group by list
     )
-    select coalesce(jsonb_object_agg(list, jsonb_build_object('total', total, 'found', lists.found, 'classes', classes)), '{}')
+    select coalesce(json_object_agg(list, json_build_object('total', total, 'found', lists.found, 'classes', classes)), '{}')
     from lists
   );
 end $$;
