@@ -10,8 +10,8 @@ from (values
    E'Talent: Music & singing\nBased in: Arkelo\nAvailable for: Available for paid work\n\nSix drummers, one heartbeat. We also play softly, if we must.'),
   (25, 15, '{}', '[Arkelo Talent] Stories for children, read aloud',
    E'Talent: Writing & poetry\nBased in: Arkelo\nAvailable for: Open to collaboration\n\nI write them at night and try them on the mats at four o’clock.'),
-  (7, 11, '{}', '[Professional Network] Doctor',
-   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Doctor\nLocation: Arkelo\n'
+  (7, 11, '{}', '[Professional Network] Other professional',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Other professional\nLocation: Arkelo\n'
    'Experience: Nurse for seven years\n\nAbout me:\nI can tell you what the training is really like.'),
   (22, 14, '{}', '[Professional Network] IT professional',
    E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Graduate / seeking guidance\nField: IT professional\nLocation: Arkelo\n'
