@@ -103,11 +103,24 @@ async function takeTurn(page: Page) {
   }
 }
 
+/** The page's single random numbers come from this seed, so that no unlucky deal ends the round early. */
+function dealTheSame(seed: number) {
+  const chance = crypto.getRandomValues.bind(crypto)
+  let state = seed
+  crypto.getRandomValues = ((numbers: Uint32Array<ArrayBuffer>) => {
+    if (!(numbers instanceof Uint32Array) || numbers.length !== 1) return chance(numbers)
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    numbers[0] = state
+    return numbers
+  }) as typeof crypto.getRandomValues
+}
+
 test('a round against the computer is played by keyboard and waits through a reload', async ({
   town,
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
+  await page.addInitScript(dealTheSame, 7)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openWhot(page)
   await page.getByRole('button', { name: 'Deal me in' }).focus()
