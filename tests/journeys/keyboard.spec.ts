@@ -76,7 +76,7 @@ test('who has only keys posts, chats, calls, sells and plans a class', async ({
   await write(page, 'Item name', 'Àṣọ òkè')
   await write(page, 'Pickup town / meeting point', 'Kuve market')
   await press(page, 'Publish listing')
-  await expect(page.getByRole('article')).toContainText('Àṣọ òkè')
+  await expect(page.getByRole('article').filter({ hasText: 'Àṣọ òkè' })).toBeVisible()
 
   await page.goto('/#live')
   await press(page, '🔴 Tavro Live')

@@ -89,12 +89,13 @@ test('a page that nobody touches goes over to the new release by itself', async 
       isTaken = true
     })
     .catch(() => {})
-  // The browser may still be busy with its own look at the release before.
+  // Again where the browser was still busy with its own look at the release before. The hour passes in one leap: all that
+  // a page asks in so many minutes would keep the town from answering.
   const anHourLater = async () => {
-    await page.clock.runFor('01:00:00')
+    await page.clock.fastForward('01:00:00')
     return isTaken
   }
-  await expect.poll(anHourLater).toBe(true)
+  await expect.poll(anHourLater, { intervals: [500] }).toBe(true)
   // In steps, for the host takes a moment to answer.
   const later = async () => {
     await page.clock.runFor('00:00:09')
