@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTown, signedIn, type Town } from './town.ts'
+import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
 beforeAll(async () => {
@@ -13,7 +13,25 @@ beforeAll(async () => {
     create table public.letters (line int);
     grant insert on public.letters to authenticated;
     create trigger few_rows after insert on public.letters referencing new table as written
-      for each statement when (current_user = 'authenticated') execute function app.few_rows('2');`)
+      for each statement when (current_user = 'authenticated') execute function app.few_rows('2');
+    create schema script;
+    grant usage on schema script to authenticated;
+    create function script.tries(p_statement text, p_times int) returns text language plpgsql as $$
+      declare answer text;
+      begin
+        for time in 1..p_times loop
+          begin
+            execute p_statement;
+          exception when others then answer := sqlerrm;
+          end;
+        end loop;
+        return answer;
+      end $$;
+    create function script.count_on(p_more bigint) returns void language sql security definer as $$
+      select setval(oid::regclass, pg_sequence_last_value(oid) + p_more)
+      from pg_class where relkind = 'S' and relname like 'tries%'
+      $$;
+    grant execute on all functions in schema script to authenticated;`)
 })
 afterAll(() => town.close())
 
@@ -34,6 +52,47 @@ test('each member’s pace is counted by itself, and begins anew after its span'
     { count: 1 },
     { count: 1 },
   ])
+})
+
+// A refusal undoes the count of its call, but not that it was tried.
+test.each([
+  [
+    'codes that nobody gave them',
+    `select tav_ground('join', null, '{"code": "guessed", "consent": true, "neutral": true}')`,
+    'No open invitation has this code.',
+  ],
+  [
+    'to join classes that are not there',
+    'insert into dc_enrollments (class_id, student_id) values (gen_random_uuid(), auth.uid())',
+    'This class is not open.',
+  ],
+  [
+    'six comments at once',
+    `insert into replies (thread_id, body) select (select id from threads limit 1), 'Hello' from generate_series(1, 6)`,
+    'too much at once',
+  ],
+])('whoever tries %s for ever is stopped for a minute, and nobody else', async (_, statement, refusal) => {
+  const ada = await town.caller()
+  await town.sql(`insert into threads (title, body, author_id) values ('Market day', 'Come early', $1)`, [
+    ada.claims.sub,
+  ])
+  // In one statement, which begins and ends in the same minute.
+  const tries = 'select script.tries($1, 10) as first, script.count_on(1990), script.tries($1, 1) as last'
+  const [answers] = await town.as(ada, tries, [statement])
+  expect(answers).toMatchObject({
+    first: expect.stringContaining(refusal),
+    last: expect.stringContaining(tooFast),
+  })
+  await expect(town.as(await town.caller(), statement)).rejects.toThrow(refusal)
+
+  await town.sql('select script.count_on(5::bigint << 52)') // Minutes.
+  await expect(town.as(ada, statement)).rejects.toThrow(refusal)
+})
+
+test('nobody touches the counts of tries', async () => {
+  const people = { visitor, member: await town.caller(), moderator: await town.caller({ moderator: true }) }
+  for (const change of [`nextval('app.tries_1')`, `setval('app.tries_1', 1)`, `app.count_try('ada')`])
+    expect(await town.whoMay(people, `select ${change}`)).toBe('')
 })
 
 /** What a script does at once, as the statement that does it, and how often. */
