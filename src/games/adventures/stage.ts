@@ -3,9 +3,12 @@ import { fullScreen } from '../../ui/full-screen'
 
 const isTouched = () => matchMedia('(pointer: coarse)').matches
 
-/** Whether the device should be spared: what the player chose, else a small screen or a finger. */
-export const isSpared = (quality: Quality) =>
-  quality === 'balanced' || (quality === 'auto' && (innerWidth <= 980 || isTouched()))
+/**
+ * Whether the device should be spared: what the player chose, else a small screen or a finger. `width` is the widest window
+ * that counts as small.
+ */
+export const isSpared = (quality: Quality, width = 980) =>
+  quality === 'balanced' || (quality === 'auto' && (innerWidth <= width || isTouched()))
 
 export type Quality = 'auto' | 'balanced' | 'high'
 

@@ -26,7 +26,7 @@ export type Scene = Awaited<ReturnType<typeof createScene>>
 
 /** A mission in 3D. It only shows the run and never changes it; another run must be of the same mission and difficulty. */
 export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality, hero, blood }: Options) {
-  const low = isSpared(quality)
+  const low = isSpared(quality, 979)
   const still = prefersStill()
   const air = AIR[run.world.theme]
   const renderer = new THREE.WebGLRenderer({ canvas, antialias: true, powerPreference: 'high-performance' })

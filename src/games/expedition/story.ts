@@ -28,8 +28,8 @@ const missions: Mission[] = [
     radio: 'Sade: “Take the case at the camp first, then follow the gold marker. I am listening.”',
     objectives: ['Find the storekeeper', 'Reach the drying shelter', 'Free the harvest team'],
     beats: [
-      'The storekeeper is safe. She counted eleven raiders and one lorry without a number.',
-      'The drying shelter is ours again. A boy who hid under the racks saw which way they carried the sacks.',
+      'The storekeeper is safe, and she counted eleven raiders and one lorry without a number.',
+      'The drying shelter is ours again, and a boy who hid under the racks saw which way they carried the sacks.',
       'All three workers of Kuve are on their way home, and their families are waiting at the road.',
     ],
     clue: 'A torn sack bears a painted white crescent that somebody at Soriba Ridge Farm has seen before.',
@@ -45,7 +45,7 @@ const missions: Mission[] = [
     radio: 'Sade: “The canopy hides them, but it hides you too. Go from trunk to trunk.”',
     objectives: ['Find the sack painter', 'Reach the ridge shelter', 'Recover the marked sacks'],
     beats: [
-      'The painter was forced to mark the sacks. He remembers each lorry that he loaded.',
+      'The painter was forced to mark the sacks, and he remembers each lorry that he loaded.',
       'The ridge shelter is safe, and its cook has hidden a delivery list in the flour.',
       'The marked sacks are back in Soriba, and so is everybody who carried them.',
     ],
@@ -62,8 +62,8 @@ const missions: Mission[] = [
     radio: 'Sade: “Akin, Tola, whichever of you is nearer: go now. I will keep the line open.”',
     objectives: ['Find the radio keeper', 'Reach the river shelter', 'Free the boat crew'],
     beats: [
-      'The radio keeper is free. He had taken the batteries out so that nobody could send false news.',
-      'The river shelter is clear. Its wall is full of chalk strokes, one for each boat that left.',
+      'The radio keeper is free; he had taken the batteries out so that nobody could send false news.',
+      'The river shelter is clear, and its wall is full of chalk strokes, one for each boat that left.',
       'The boat crew is safe, and the last boat lies on our side of the river, still full of cocoa.',
     ],
     clue: 'The boats were paid from a ledger that is kept at Warofe-Bensu Estate.',
@@ -79,12 +79,12 @@ const missions: Mission[] = [
     radio: 'Sade: “You will hear them before you see them. Stand still when you are not sure.”',
     objectives: ['Find the estate clerk', 'Reach the weighing shelter', 'Secure the hidden ledger'],
     beats: [
-      'The clerk is safe. The ledger, she says, lies where no thief would ever bend down to look.',
+      'The clerk is safe, and the ledger, she says, lies where no thief would ever bend down to look.',
       'The weighing shelter is clear, and the scales that they had falsified are broken.',
-      'The ledger was under the seedlings all along. Every stolen sack stands in it, with a date.',
+      'The ledger was under the seedlings all along, and every stolen sack stands in it, with a date.',
     ],
     clue: 'The next date in the ledger is tonight, before sunset, at Gembo Nokari Farm.',
-    outro: 'Sade: “Names, weights, dates. Somebody was proud of this. Let us spoil the next line.”',
+    outro: 'Sade: “Names, weights, dates: somebody was proud of this. Let us spoil the next line.”',
   },
   {
     title: 'Before the Light Goes',
@@ -96,12 +96,12 @@ const missions: Mission[] = [
     radio: 'Sade: “They look into the sun when they look down the trail. Use that.”',
     objectives: ['Find the harvest foreman', 'Reach the loading shelter', 'Stop the evening delivery'],
     beats: [
-      'The foreman is free. He had let the air out of two lorries before they caught him.',
-      'The loading shelter is clear. A small transmitter hums between the crates.',
+      'The foreman is free; he had let the air out of two lorries before they caught him.',
+      'The loading shelter is clear, and a small transmitter hums between the crates.',
       'No lorry left Nokari tonight, and no worker was left behind.',
     ],
     clue: 'The transmitter answers to a second one, deep in Gembo Pelusa Grove.',
-    outro: 'Sade: “I can hear that signal now. Slow, patient, always the same. Go and find its hand.”',
+    outro: 'Sade: “I can hear that signal now, slow, patient, always the same. Go and find its hand.”',
   },
   {
     title: 'A Signal from Pelusa',
@@ -114,7 +114,7 @@ const missions: Mission[] = [
     objectives: ['Find the oldest grower', 'Reach the signal shelter', 'Secure the transmitter'],
     beats: [
       'The oldest grower is safe, and cross that it took a stranger to find his path.',
-      'The signal shelter is clear. Its last message waits on a strip of paper.',
+      'The signal shelter is clear, and its last message waits on a strip of paper.',
       'The transmitter is silent, and the grove belongs again to those who planted it.',
     ],
     clue: 'The last message reads: change the guard by lantern light, Hamdi/Ruvela Farm.',
@@ -130,12 +130,12 @@ const missions: Mission[] = [
     radio: 'Sade: “Leave your lamp at home. The lanterns on the posts are ours; follow those.”',
     objectives: ['Find the night watchman', 'Reach the lantern shelter', 'Bring both families together'],
     beats: [
-      'The watchman is safe. He has counted their steps for two nights and knows every pause.',
+      'The watchman is safe; he has counted their steps for two nights and knows every pause.',
       'The lantern shelter is clear, and on its table lies a map with a river crossing.',
       'Hamdi and Ruvela sit at one table again, and nobody is missing from it.',
     ],
     clue: 'The map marks the place where the stolen harvest crosses the water: Tasilu Riverside Farm.',
-    outro: 'Sade: “I saw the lanterns go out one by one from here. Then I saw one lit again. Well done.”',
+    outro: 'Sade: “I saw the lanterns go out one by one from here. Then I saw one lit again, and I knew.”',
   },
   {
     title: 'The Tasilu Connection',
@@ -147,8 +147,8 @@ const missions: Mission[] = [
     radio: 'Sade: “The straight way is blocked by stone. Go round it, and look twice before you do.”',
     objectives: ['Find the ferry woman', 'Reach the riverside shelter', 'Recover the false papers'],
     beats: [
-      'The ferry woman is free. She kept a copy of each paper that she was told to burn.',
-      'The riverside shelter is clear. The new marks are still wet.',
+      'The ferry woman is free, and she kept a copy of each paper that she was told to burn.',
+      'The riverside shelter is clear, and the new marks are still wet.',
       'The false papers are ours, and those who would not sign them walk home with their heads high.',
     ],
     clue: 'Every false paper is stamped for one address above the clouds: Dabrin Hill Farm.',
@@ -164,8 +164,8 @@ const missions: Mission[] = [
     radio: 'Sade: “They have the height, you have the cloud. Be patient, and count your rounds.”',
     objectives: ['Find the stone carrier', 'Reach the cloud shelter', 'Secure the summit road'],
     beats: [
-      'The stone carrier is safe. The wall that he built has a gap exactly one person wide.',
-      'The cloud shelter is clear. Somebody left in a hurry and forgot his hat, a fine one.',
+      'The stone carrier is safe, and the wall that he built has a gap exactly one person wide.',
+      'The cloud shelter is clear, and somebody who left in a hurry forgot his hat, a fine one.',
       'The summit road is open, and the people of Dabrin hold it for us.',
     ],
     clue: 'In the hat is a name that all of them fear, the Broker, and a key to the store of Zelanko Summit Farm.',
@@ -181,12 +181,12 @@ const missions: Mission[] = [
     radio: 'Sade: “When the sun comes up I want to count everybody. Everybody. Go.”',
     objectives: ['Find the summit farmer', 'Reach the last shelter', 'Bring the last worker home'],
     beats: [
-      'The summit farmer is safe. She points to the gate: the Broker is behind it.',
-      'The last shelter is clear. From here one can see all ten farms in the first light.',
+      'The summit farmer is safe, and she points to the gate: the Broker is behind it.',
+      'The last shelter is clear, and from here one can see all ten farms in the first light.',
       'The Broker is beaten, the raids are over, and every worker is on the way home.',
     ],
     clue: 'The summit store holds all that was taken, and every sack will go back to the farm that grew it.',
-    outro: 'Sade: “I have counted three times. Nobody is missing. Come home, guardian.”',
+    outro: 'Sade: “I have counted three times, and nobody is missing. Come home, guardian.”',
   },
 ]
 
