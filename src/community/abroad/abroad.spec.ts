@@ -1,8 +1,13 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { gate } from '../../../tests/support/gate.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
+
+test.beforeEach(({ town }) =>
+  town.sql(`delete from app.home_abroad_members; delete from threads where title like '[Home & Abroad]%'`),
+)
 
 const openHub = async (page: Page, tab?: string) => {
   await page.goto('/#home-abroad')
@@ -63,7 +68,7 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await dara.getByLabel('Message', { exact: true }).pressSequentially(' Who dances?')
   await dara.getByRole('button', { name: 'Send' }).click()
   await expect(dara.getByLabel('Message', { exact: true })).toHaveValue('')
-  await expect(eniola.getByText('👋 Who dances?')).toBeVisible({ timeout: 5000 })
+  await expect(eniola.getByText('👋 Who dances?')).toBeVisible()
   await eniola.getByText('See group members').click()
   await expect(eniola.getByText('Daramola O. · Arkelo')).toBeVisible()
 
@@ -151,6 +156,7 @@ test('a visit home is announced through the composer, and others ask for a chat'
   await expect(story.getByText('What you wrote here stays')).toBeVisible()
   await story.getByRole('button', { name: 'Close form' }).click()
 
+  await untilHearing(habib)
   await gbemi.getByRole('button', { name: 'Publish post' }).click()
   const post = habib.getByRole('article').filter({ hasText: 'A maths workshop' })
   await expect(post).toContainText('Coming home')

@@ -1,4 +1,5 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -6,6 +7,7 @@ test('a member shares a birthday: others see the cake beside the name, until sha
   town,
   memberPage,
 }) => {
+  await town.sql(`delete from threads where title = 'Good morning'`)
   const ada = await town.member({ firstName: 'Adaeze' })
   await town.sql(
     `insert into threads (title, body, author_id) values ('Good morning', 'Rain at last.', $1)`,
@@ -30,6 +32,7 @@ test('a member shares a birthday: others see the cake beside the name, until sha
   await expect(dialog.getByText('Choose both a day and month')).toBeVisible()
   await dialog.getByLabel('Day', { exact: true }).selectOption(today!.day)
   await expectAccessible(member, 'dialog')
+  await untilHearing(page)
   await shot(member, 'birthday-form')
   await save.click()
   await expect(dialog.getByText('Saved! We’ll celebrate you on your birthday.')).toBeVisible()

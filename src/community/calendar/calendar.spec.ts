@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
 
 test.beforeEach(({ town }) => town.sql('delete from town_events'))
 
@@ -64,6 +65,7 @@ test('a moderator adds a festival; it ticks for a visitor, and members say that 
   expect(text).toContain(`DTSTART:${day.replaceAll('-', '')}T090000Z`)
 
   // The open page hears of it.
+  await untilHearing(member)
   await town.sql(`update town_events set place = 'Market square'`)
   await expect(member.getByText('Market square')).toBeVisible()
 })
@@ -84,17 +86,12 @@ test('a suggestion waits for a moderator, and what is typed outlives news and a 
   await page.reload()
   await page.getByRole('button', { name: 'Suggest an event' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Quiz night')
-  // The answer gets lost, and the phone loads the page anew.
+  // It has arrived, but nobody hears of it, and the phone loads the page anew.
   faults.expect(/ERR_FAILED|409/)
-  await page.route('**/rest/v1/town_events?*', async (route) => {
-    if (route.request().method() !== 'POST') return route.continue()
-    await route.fetch()
-    await route.abort()
-  })
-  const lost = page.waitForEvent('requestfailed')
+  await loseAnswers(page, '**/rest/v1/town_events?*')
   await page.getByRole('button', { name: 'Send suggestion' }).click()
-  await lost
-  await page.unroute('**/rest/v1/town_events?*')
+  await expect(page.getByText('That didn’t work. Check your connection and try again.')).toBeVisible()
+  await page.unrouteAll()
   await page.reload()
   await page.getByRole('button', { name: 'Suggest an event' }).click()
   await page.getByLabel('Place').fill('Library')
@@ -133,7 +130,7 @@ test('a member buys a ticket, leaves the list and comes back to it without payin
   await page.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(page.getByRole('dialog')).toContainText('₦1,500')
   await page.getByRole('button', { name: 'Done' }).click()
-  expect(new URL(page.url()).hash).toBe(`#event-${event!.id}`)
+  await expect(page).toHaveURL(new RegExp(`#event-${event!.id}$`))
   await page.getByRole('button', { name: '✓ I’m coming · from Arkelo' }).click()
   await page.getByRole('button', { name: 'I’m not coming' }).click()
   await expect(page.getByText('Okay, we’ve taken you off the list.')).toBeVisible()

@@ -7,6 +7,7 @@ test('two members with the same surname find each other, and learn names only wh
   town,
   memberPage,
 }) => {
+  await town.sql('delete from family_profiles')
   const [ada, bola] = [
     await town.member({ firstName: 'Adaeze' }),
     await town.member({ firstName: 'Bolatito' }),

@@ -8,11 +8,10 @@ import { expect, type JourneyTown, type Member, test } from '../../../tests/supp
 const THEN = 'tests/journeys/files/portrait.jpg'
 const NOW = 'src/community/heritage/heritage-assets/arkelo-hills-1.webp'
 
-/** The first entries, and a member's own. */
-async function fill(town: JourneyTown): Promise<void> {
-  const [known] = await town.sql(`select from app.heritage_entries where author_id is null`)
-  if (!known) await town.sql(seedText())
-}
+test.beforeEach(({ town }) => town.sql('delete from app.heritage_entries'))
+
+/** The first entries. */
+const fill = (town: JourneyTown) => town.sql(seedText())
 const publish = async (town: JourneyTown, author: Member, title: string, more = '') => {
   const [entry] = await town.sql<{ id: string }>(
     `insert into app.heritage_entries (title, body, category, account_type, source_name, credit, status, author_id)
@@ -61,8 +60,14 @@ test('two photos go to an editor, and then the town moves between then and now',
   await expect(form.getByText('Describe the media and its source.')).toBeVisible()
   await expect(form.getByLabel('Describe the files')).toBeFocused()
   await form.getByLabel('Describe the files').fill('The road')
+  const seen = gate()
+  await page.route('**/storage/v1/object/tavro-heritage/**', async (route) => {
+    await seen.opened
+    await route.continue()
+  })
   await form.getByRole('button', { name: 'Send for review' }).click()
   await expect(form.getByText('Uploading file 1 of 2…')).toBeVisible()
+  seen.open()
   await form.getByRole('button', { name: 'View my contributions' }).click()
   await expect(form.getByRole('article')).toContainText('Status: pending')
 
@@ -88,9 +93,9 @@ test('two photos go to an editor, and then the town moves between then and now',
   await expect.poll(shown).toBe('inset(0px 50% 0px 0px)')
   await slider.focus()
   await fresh.keyboard.press('ArrowRight')
-  expect(await shown()).toBe('inset(0px 49% 0px 0px)')
+  await expect.poll(shown).toBe('inset(0px 49% 0px 0px)')
   await slider.click({ position: { x: 2, y: 10 } })
-  expect(await shown()).toBe('inset(0px 100% 0px 0px)')
+  await expect.poll(shown).toBe('inset(0px 100% 0px 0px)')
   await expectAccessible(fresh, 'dialog')
 })
 
@@ -295,8 +300,11 @@ test('a link opens its entry, also when it is followed too early or the line was
   await expect(entry).toBeVisible()
 
   await page.unroute('**/tav_heritage_entries*')
+  await page.goto('/')
+  // As long as the page finds out who is here, it also tries again by itself.
+  await page.waitForFunction(() => window.TavroCommunity.isRegistered())
   await page.route('**/tav_heritage_staff', (route) => route.abort(), { times: 1 })
-  await page.reload()
+  await page.goto(`/#heritage=${id}`)
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(entry).toBeVisible()
 })

@@ -1,6 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask } from '../../../tests/support/friends.ts'
+import { said } from '../../../tests/support/said.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { codeFor, setUpTwoSteps } from '../../../tests/support/sign-in.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
@@ -9,6 +10,16 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const open = async (page: Page) => {
   await page.goto('/#common-ground')
   await expect(page.getByRole('heading', { name: 'Settle a matter' })).toBeVisible()
+}
+
+/** Does this when the page takes the next step of that name. In between it reads the room by itself. */
+async function atStep(page: Page, step: string, act: (route: Route) => Promise<unknown>): Promise<void> {
+  let isTaken = false
+  await page.route('**/rpc/tav_ground', (route) => {
+    if (isTaken || route.request().postDataJSON().p_action !== step) return route.continue()
+    isTaken = true
+    return act(route)
+  })
 }
 
 async function tell(page: Page, account: string): Promise<void> {
@@ -70,11 +81,10 @@ test('two members settle a matter: each tells their side unseen, and both accept
   // What is typed stays through news of the room and a look at the list.
   await other.getByLabel('What happened, in your own words?').fill('The ladder was already old')
   // The line breaks once the account has arrived, and only the answer gets lost.
-  const loseAnswer = async (route: Route) => {
+  await atStep(one, 'statement', async (route) => {
     await route.fetch()
     await route.abort()
-  }
-  await one.route('**/rpc/tav_ground', loseAnswer, { times: 1 })
+  })
   await press(one, 'Submit my side')
   await expect(one.getByText('Your account is submitted.')).toBeVisible()
   await expect(one.locator('#groundStatus')).toHaveText('')
@@ -103,11 +113,10 @@ test('two members settle a matter: each tells their side unseen, and both accept
   await accept(other).click()
   await expect(other.getByText('Share your revised wording or clear that draft')).toBeVisible()
   // What is written while the plan is on its way stays.
-  const writeOn = async (route: Route) => {
+  await atStep(other, 'plan', async (route) => {
     await plan(other).fill('I bring the wood.')
     await route.continue()
-  }
-  await other.route('**/rpc/tav_ground', writeOn, { times: 1 })
+  })
   await press(other, 'Share proposed plan')
   await expect(other.getByText('Bankole O.: not accepted yet')).toBeVisible()
   await expect(other.getByText('Bankole mends the step by Sunday.')).toBeVisible()
@@ -211,6 +220,7 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await expect.poll(() => letter(/sign/i)).toMatch(/https?:/)
   await guest.goto(/https?:\S+/.exec(await letter(/sign/i))![0])
   await press(guest, 'Continue')
+  await expect(guest.getByText('No rooms yet.')).toBeVisible()
   const accept = async () => {
     await guest.getByLabel(/I am neutral/).check()
     await press(guest, 'Accept and open assigned room')
@@ -219,10 +229,10 @@ test('a reviewer comes by the link of an e-mail, reads with two-step login, and 
   await expect(guest.getByText('Confirm two-step login first.')).toBeVisible()
   await shot(guest, 'ground-invitation')
   await setUpTwoSteps(guest, 'Confirm two-step login')
-  await expect(guest.getByText('Two-step login is on.', { exact: true })).toBeVisible()
+  await expect(said(guest)).toHaveText('Two-step login is on.')
   await accept()
   await expect(guest.getByText('Adunni O. hears drums every night.')).toBeVisible()
-  expect(new URL(guest.url()).search).toBe('')
+  await expect(guest).toHaveURL(({ search }) => search === '')
   await expect(guest.getByRole('button', { name: /accept this plan|I agree/ })).toHaveCount(0)
 
   await expect(one.getByText('The reviewer has accepted.')).toBeVisible()

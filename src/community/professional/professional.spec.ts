@@ -1,5 +1,7 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { publish } from '../../../tests/support/posts.ts'
+import { said } from '../../../tests/support/said.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -7,6 +9,7 @@ test('moderators introduce themselves to each other, and others read only that i
   town,
   memberPage,
 }) => {
+  await town.sql(`delete from threads where title like '[Professional Network]%'`)
   const plain = await town.member({ firstName: 'Kolapo' })
   const [kola, laraba, morayo] = [
     await memberPage(plain),
@@ -25,17 +28,22 @@ test('moderators introduce themselves to each other, and others read only that i
   const about = laraba.getByLabel('How can you help, or what help do you need?')
   await about.fill('I build bridges.')
   // Somebody else's post leaves what is being written alone.
+  await untilHearing(laraba)
   await publish(town, plain, '[Professional Network] Nobody')
   await laraba.waitForFunction(() =>
     window.TavroCommunity.socialPosts.some(({ title }) => title.endsWith('Nobody')),
   )
   await expect(about).toHaveValue('I build bridges.')
   await expectAccessible(laraba, '#professionalView')
+  // It is said for three seconds, so the page itself looks out for it.
+  const isReady = laraba.waitForFunction(() =>
+    document.querySelector('#professionalView')?.textContent?.includes('Your introduction is ready.'),
+  )
   await laraba.getByRole('button', { name: 'Review and publish introduction' }).click()
-  await expect(laraba.getByText('Your introduction is ready.')).toBeVisible()
-  await expect(laraba.getByText('Your introduction is ready.')).toBeHidden()
+  await isReady
+  await expect(laraba.getByText('Your introduction is ready.')).toHaveCount(0)
   await laraba.getByRole('button', { name: 'Publish post' }).click()
-  await expect(laraba.getByText('Post published')).toBeVisible()
+  await expect(said(laraba)).toHaveText('Post published')
   await laraba.goto('/#professional-network')
   await expect(laraba.getByRole('button', { name: 'My introduction' })).toBeVisible()
   await expect(laraba.getByText('Your introduction is ready.')).toHaveCount(0)

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
@@ -54,13 +54,14 @@ const networkPage = () => html`
       typed: (text) => searchFor({ text }),
     })}
   </div>
-  <div id="pnResults" class="stack">${profileComplete() ? results() : signInFirst}</div>
+  <div id="pnResults" class="stack">${profileComplete() ? results() : isMeKnown() ? signInFirst : loading}</div>
   <p class="soft">
     Choose someone, read their introduction and request a private chat. The other member decides whether to accept. For jobs,
     training and scholarships,
     <span class="pn-way">visit <button class="btn plain" type="button" data-action="learn">Learn</button>.</span>
   </p>`
 
+const loading = html`<p class="loading">Loading…</p>`
 const signInFirst = html`<div class="card stack">
   <p>Sign in to meet professionals and graduates in the network.</p>
   <div><button class="btn primary" type="button" data-pn-signin>Sign in</button></div>

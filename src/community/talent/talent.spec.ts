@@ -1,8 +1,10 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 test('a member shows their work with a photo, and others ask for a chat', async ({ town, memberPage }) => {
+  await town.sql(`delete from threads where title like '[Arkelo Talent]%'`)
   const [iyabo, jola] = [
     await memberPage(await town.member({ firstName: 'Iyabode' })),
     await memberPage(await town.member({ firstName: 'Jolade' })),
@@ -33,6 +35,7 @@ test('a member shows their work with a photo, and others ask for a chat', async 
   await expect(form.getByLabel('Tell us about your work')).toHaveValue('Blue ones first.\nThen the others.')
   await form.getByRole('button', { name: 'Continue · add photos / video' }).click()
   await iyabo.locator('#composer input[type=file]').first().setInputFiles('tests/journeys/files/portrait.jpg')
+  await untilHearing(jola)
   await iyabo.getByRole('button', { name: 'Publish post' }).click()
 
   const card = jola.getByRole('article')

@@ -4,6 +4,7 @@ import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 test('a need becomes a post, and the summary counts without names or words', async ({ town, memberPage }) => {
+  await town.sql(`delete from threads where title like '[Community Voice]%'`)
   const page = await memberPage(await town.member({ firstName: 'Nkechi' }))
   await page.goto('/')
   await page.evaluate(() => window.TavroCommunity.openVoice())

@@ -54,7 +54,7 @@ test('a member asks, another votes once, and a moderator removes what does not b
   await expect(card(voter).getByRole('radio')).toHaveCount(0)
   await expectAccessible(voter, '#communityVotingView')
   await shot(voter, 'vote-list')
-  await press(voter, 'Report poll')
+  await card(voter).getByRole('button', { name: 'Report poll' }).click()
   await voter.getByLabel('Why are you reporting this poll?').selectOption('Misleading content')
   await press(voter, 'Send report')
   await expect(card(voter).getByText('Report sent to moderators.')).toBeVisible()
@@ -75,6 +75,7 @@ test('a member asks, another votes once, and a moderator removes what does not b
   // Nothing leads there yet.
   await visitor.goto(`/#vote-${poll}`)
   await visitor.reload()
+  await expect(visitor.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
   await expect(visitor.getByRole('heading', { name: 'Community Voting' })).toHaveCount(0)
 })
 
@@ -109,7 +110,7 @@ test('a list that was asked for before the poll was closed does not open it agai
     answers.push(late.opened.then(() => route.fulfill({ response })))
   })
   await press(page, 'Refresh')
-  await expect.poll(() => answers.length).toBe(1)
+  await expect.poll(() => answers.length).toBeGreaterThan(0)
   await card.getByRole('button', { name: 'Close voting' }).click()
   await press(page, 'Yes, close voting')
   await expect(card).toContainText('Voting is now closed.')

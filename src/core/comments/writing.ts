@@ -145,6 +145,8 @@ export async function send(
 ): Promise<Sent | undefined> {
   const now = underWay(field)
   if (now.busy || !requireWrite()) return
+  now.busy = true
+  await now.photos.ready()
   const letter = letterIn(field) ?? { id: crypto.randomUUID(), text: '' }
   const isEmpty = !letter.text.trim() && !now.photos.count
   now.problem = isEmpty ? empty : ''

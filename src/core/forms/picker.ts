@@ -48,6 +48,8 @@ export function makePicker(limit: number | (() => number), redraw: () => void, p
     add,
     /** For the `change` of a file input. */
     choose: (event: Event) => add(takeFiles(event.target as HTMLInputElement)),
+    /** Whoever sends them waits for this: a phone takes a moment to make a photo smaller. */
+    ready: () => turn,
     /** The storage paths in the order shown. Fails with the storage's error, and then nothing stays uploaded. */
     upload: (): Promise<string[]> => uploadFiles(photos.items.map((photo) => photo.file)),
 

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible'
 import { openTools } from '../../../tests/support/moderator-tools'
+import { said } from '../../../tests/support/said'
 import { shot } from '../../../tests/support/shot'
 import { askForCode, codeFor } from '../../../tests/support/sign-in'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
@@ -57,7 +58,7 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await expect(moderator.getByRole('button', { name: /^Approvals/ })).toBeInViewport({ ratio: 1 })
   const card = moderator.locator('article', { hasText: 'Night maths' })
   await card.getByRole('button', { name: 'Approve' }).click()
-  await expect(moderator.getByText('Class approved — students can see it now.')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Class approved — students can see it now.')
   await expect(card).toHaveCount(0)
 
   const student = await memberPage(tunde)
@@ -91,7 +92,7 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await tap(student, 'Do homework')
   await student.getByLabel('Your answer').fill('Four parts')
   await tap(student, 'Turn in')
-  await expect(student.getByText('Homework turned in.')).toBeVisible()
+  await expect(said(student)).toHaveText('Homework turned in.')
 
   await section(teacher, 'Class overview')
   await section(teacher, 'Homework')
@@ -209,7 +210,7 @@ test('whoever edits a class changes only what they have touched', async ({ town,
   await town.sql('update dc_classes set price_kobo = 5075 where id = $1', [id])
   await page.getByLabel('Subject').fill('Sums')
   await tap(page, 'Save')
-  await expect(page.getByText('Class updated.')).toBeVisible()
+  await expect(said(page)).toHaveText('Class updated.')
   const [row] = await town.sql('select subject, price_kobo::int as fee from dc_classes where id = $1', [id])
   expect(row).toEqual({ subject: 'Sums', fee: 5075 })
 })
@@ -257,7 +258,7 @@ test('a class with a fee lets in who has paid', async ({ town, memberPage }) => 
   await town.sql('update dc_classes set price_kobo = 200000 where id = $1', [id])
   await tap(page, 'Pay ₦1,500 to join')
   await panel.getByRole('button', { name: 'Pay ₦2,000' }).click()
-  await page.getByRole('button', { name: 'Pay' }).click()
+  await page.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(page.getByRole('heading', { name: "You're enrolled!" })).toBeVisible()
   await tap(page, 'Done')
   await expect(page.locator('.dc-tile')).toHaveCount(6)
@@ -316,6 +317,6 @@ test('staff for live sessions decide about classes, and hear of new ones', async
   await line.click()
   page.on('dialog', (question) => question.accept())
   await page.locator('article', { hasText: 'Weaving' }).getByRole('button', { name: 'Decline' }).click()
-  await expect(page.getByText('Class declined.')).toBeVisible()
+  await expect(said(page)).toHaveText('Class declined.')
   expect(await town.sql(`select from dc_classes where title = 'Weaving'`)).toEqual([])
 })

@@ -1,8 +1,11 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { openTools } from '../../../tests/support/moderator-tools.ts'
+import { said } from '../../../tests/support/said.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 test('a moderator sees how the town is doing, and finds who did what', async ({ town, memberPage }) => {
+  await town.sql(`delete from threads where title = 'Yam festival'`)
   const author = await town.member({ firstName: 'Yejide', surname: 'Alao' })
   const reader = await town.member()
   const moderator = await town.member({ moderator: true })
@@ -15,6 +18,11 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
     'I bring drums',
     reader.id,
   ])
+  // More than any other post of the week, whatever else happened in this town.
+  await town.sql(
+    `insert into replies (thread_id, body, author_id) select $1, 'Number ' || n || ' comes', $2 from generate_series(1, 50) n`,
+    [post!.id, reader.id],
+  )
   await town.sql('insert into likes (thread_id, user_id) values ($1, $2)', [post!.id, reader.id])
 
   const page = await memberPage(moderator)
@@ -48,22 +56,25 @@ test('a moderator sees how the town is doing, and finds who did what', async ({ 
 
 test('who took part most last month wears the badge', async ({ town, memberPage }) => {
   const busy = await town.member({ firstName: 'Busola', surname: 'Ade' })
-  await town.sql(
+  const [written] = await town.sql<{ id: string }>(
     `insert into threads (title, body, author_id, created_at)
-     values ('Harvest songs', 'Sing along', $1, date_trunc('month', now()) - interval '5 days')`,
+     values ('Harvest songs', 'Sing along', $1, date_trunc('month', now()) - interval '5 days') returning id`,
     [busy.id],
   )
+  // Late in a month the home page shows it no longer.
+  const address = `/#post-${written!.id}`
   const neighbour = await memberPage(await town.member())
-  await neighbour.goto('/')
+  await neighbour.goto(address)
   const page = await memberPage(await town.member({ moderator: true }))
-  await page.goto('/')
+  await page.goto(address)
   const post = page.getByRole('article').filter({ hasText: 'Harvest songs' })
   await expect(post).toBeVisible()
   await expect(post).not.toContainText('Ọmọ Tavro')
+  await untilHearing(neighbour)
   await (await openTools(page)).getByRole('button', { name: 'Activity' }).click()
   await page.getByRole('button', { name: /^Award last month/ }).click()
-  await expect(page.getByText(/^Ọmọ Tavro awarded to \d+ members? for last month$/)).toBeVisible()
-  await page.getByRole('button', { name: '← All posts' }).click()
+  await expect(said(page)).toHaveText(/^Ọmọ Tavro awarded to \d+ members? for last month$/)
+  await page.goto(address)
   await expect(post).toContainText('★ Ọmọ Tavro')
   // The open page hears of it.
   await expect(neighbour.getByRole('article').filter({ hasText: 'Harvest songs' })).toContainText(

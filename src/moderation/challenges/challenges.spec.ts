@@ -1,7 +1,13 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { openTools } from '../../../tests/support/moderator-tools.ts'
+import { said } from '../../../tests/support/said.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/support/town.ts'
+
+test.beforeEach(({ town }) =>
+  town.sql(`delete from challenges; delete from threads where title = 'Challenge winners'`),
+)
 
 const move = (town: JourneyTown, opens: number, closes: number) =>
   town.sql(
@@ -24,6 +30,7 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   await moderator.getByLabel('Title').fill('Grandmother’s best story')
   await moderator.getByLabel('Entry type').selectOption('Text')
   // News from elsewhere draws the place anew.
+  await untilHearing(moderator)
   await town.sql(
     `insert into challenges (title, entry_type, starts_on, ends_on) values ('Later', 'text', '2040-01-02', '2040-01-08')`,
   )
@@ -37,7 +44,7 @@ test('a moderator plans a challenge; once it opens, the home page asks everybody
   await moderator.reload()
   await moderator.getByRole('button', { name: 'Schedule a challenge' }).click()
   await moderator.getByRole('button', { name: 'Schedule challenge' }).click()
-  await expect(moderator.getByText('Saved. It opens automatically at 8am on its Monday.')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Saved. It opens automatically at 8am on its Monday.')
   expect(await town.sql(`select from challenges where title <> 'Later'`)).toHaveLength(1)
   await town.sql(`delete from challenges where title = 'Later'`)
 
@@ -52,7 +59,7 @@ test('three entries, votes that move, and after the close the winners', async ({
   faults,
 }) => {
   faults.expect(/ERR_FAILED .*(challenge_votes|confirm_challenge_winners)/)
-  await town.sql(`delete from challenges;
+  await town.sql(`
     insert into challenges (id, title, entry_type, starts_on, ends_on)
       values ('32000000-0000-4000-8000-000000000002', 'Best story', 'text', '2026-11-02', '2026-11-08')`)
   await move(town, -1, 6)
@@ -73,15 +80,16 @@ test('three entries, votes that move, and after the close the winners', async ({
       await expectAccessible(member, '#challengeView')
     }
     await member.getByRole('button', { name: 'Submit entry' }).click()
-    await expect(member.getByText("You're in! Good luck.")).toBeVisible()
+    await expect(said(member)).toHaveText("You're in! Good luck.")
     await expect(member.getByText("✓ You've entered this challenge.")).toBeVisible()
+    await untilHearing(member)
   }
 
   const entryOf = (member: Page, n: number) => member.getByRole('article').filter({ hasText: `Story ${n}` })
   const [adas, bolas] = pages
   await loseAnswers(adas, '**/rest/v1/challenge_votes?on_conflict*')
   await entryOf(adas, 2).getByRole('button', { name: 'Vote' }).click()
-  await expect(adas.getByText('Vote counted. You can change it until the challenge closes.')).toBeVisible()
+  await expect(said(adas)).toHaveText('Vote counted. You can change it until the challenge closes.')
   await adas.unrouteAll()
   await entryOf(adas, 3).getByRole('button', { name: 'Vote' }).click()
   await expect(entryOf(adas, 3).getByRole('button', { name: '✓ Your vote' })).toBeVisible()
@@ -98,9 +106,9 @@ test('three entries, votes that move, and after the close the winners', async ({
   await moderator.getByRole('button', { name: 'Confirm winners' }).click()
   await loseAnswers(moderator, '**/rpc/confirm_challenge_winners')
   await moderator.getByRole('button', { name: 'Yes, confirm winners' }).click()
-  await expect(
-    moderator.getByText('Winners confirmed and the shout-out is posted. Points have been added.'),
-  ).toBeVisible()
+  await expect(said(moderator)).toHaveText(
+    'Winners confirmed and the shout-out is posted. Points have been added.',
+  )
   await expect(entryOf(moderator, 3)).toContainText('🥇 1st')
 
   // Open pages hear of it.
@@ -112,7 +120,7 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   town,
   memberPage,
 }) => {
-  await town.sql(`delete from challenges;
+  await town.sql(`
     insert into challenges (id, title, entry_type, starts_on, ends_on)
       values ('32000000-0000-4000-8000-000000000001', 'The hills', 'photo', '2026-11-02', '2026-11-08');
     update challenges set opens_at = now() - interval '1 day', closes_at = now() + interval '1 day'`)
@@ -132,17 +140,18 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await neighbour.goto('/#challenge')
   await neighbour.getByRole('button', { name: 'Report' }).click()
   await neighbour.getByRole('button', { name: 'Send report' }).click()
-  await expect(neighbour.getByText('Thanks. A moderator will review it.')).toBeVisible()
+  await expect(said(neighbour)).toHaveText('Thanks. A moderator will review it.')
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
   await (await openTools(moderator)).getByRole('button', { name: /^Reports & review/ }).click()
+  await untilHearing(page)
   await moderator.getByRole('button', { name: 'Hide entry' }).click()
-  await expect(moderator.getByText('Entry hidden. It no longer counts.')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Entry hidden. It no longer counts.')
   await expect(moderator.getByRole('button', { name: 'Hide entry' })).toHaveCount(0)
   await expect(own).toContainText('Hidden by a moderator')
 
   await own.getByRole('button', { name: 'Withdraw' }).click()
-  await expect(page.getByText("Entry withdrawn. You can enter again while it's open.")).toBeVisible()
+  await expect(said(page)).toHaveText("Entry withdrawn. You can enter again while it's open.")
   await expect(own).toBeHidden()
 
   await town.sql(`update challenges set entry_type = 'poll', poll_options = '{Yam,Rice}'`)
@@ -152,6 +161,7 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await expect(page.getByText('You chose: Rice.')).toBeVisible()
   await expect(page.getByText('1 answer so far. Results appear when it closes.')).toBeVisible()
   // The open page hears of the end by itself.
+  await untilHearing(page)
   await town.sql(`update challenges set closes_at = now() - interval '1 minute'`)
   await expect(page.getByText('Rice · 1 (100%)')).toBeVisible()
 })

@@ -8,7 +8,7 @@ import { onePhoto } from '../../core/forms/one-photo'
 import { makePicker } from '../../core/forms/picker'
 import { renderPlace } from '../../core/page/frame'
 import { isMine, uid } from '../../core/people/people'
-import { isRegistered, requireWrite } from '../../core/people/rights'
+import { isMeKnown, isRegistered, requireWrite } from '../../core/people/rights'
 import { byId } from '../../ui/draw'
 import { field } from '../../ui/field'
 import { toast } from '../../ui/toast'
@@ -37,6 +37,7 @@ export function forgetEntry(): void {
 
 /** The form, or what stands in its place. */
 export function entryForm(challenge: Challenge, entries: Entry[]) {
+  if (!isMeKnown()) return nothing
   if (!isRegistered()) {
     return html`<div><button class="btn primary" type="button" data-action="register">Register to take part</button></div>`
   }
@@ -136,6 +137,8 @@ async function send(event: Event): Promise<void> {
     renderPlace()
     if (problem?.field) byId(problem.field)?.focus()
   }
+  begun.busy = true
+  await begun.photos.ready()
   const values = begun.fields.values
   const [body, link] = [values.body.trim(), values.video_url.trim()]
   const type = challenge.entry_type

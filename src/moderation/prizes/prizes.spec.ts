@@ -1,4 +1,6 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
+import { said } from '../../../tests/support/said.ts'
 import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
 
 test('a winner hears of the prize, sends bank details privately and is paid', async ({
@@ -7,6 +9,10 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   faults,
 }) => {
   faults.expect(/ERR_FAILED .*(submit_prize_details|mark_prize_paid)/)
+  await town.sql(`
+    delete from app.payouts; delete from prize_runs;
+    delete from threads where created_at < '2026-12-01';
+    update prize_settings set amount = 50000 where place = 1`)
   const winner = await town.member()
   const second = await town.member({ born: `${new Date().getFullYear() - 15}-01-01` })
   const page = await memberPage(winner)
@@ -19,6 +25,7 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await post(winner.id, 'Two')
   await post(second.id, 'Three')
   const admin = await memberPage(await town.member({ owner: true }))
+  await untilHearing(page)
   await town.runJob('monthly-winners', new Date('2026-11-30T23:05Z'))
 
   // The open page hears of it.
@@ -46,14 +53,19 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await row.getByRole('button', { name: 'Show payment details' }).click()
   await expect(row).toContainText('Private. Viewing this was logged.')
   await expect(row).toContainText('0123456789')
-  expect(await town.sql(`select from mod_log where action = 'viewed the payment details of'`)).toHaveLength(1)
+  expect(
+    await town.sql(
+      `select from mod_log where action = 'viewed the payment details of' and target_user = $1`,
+      [winner.id],
+    ),
+  ).toHaveLength(1)
   await expectAccessible(admin, '#prizesView')
   await row.getByRole('button', { name: 'Mark as paid' }).click()
   await loseAnswers(admin, '**/rpc/mark_prize_paid')
   await row.getByRole('button', { name: "Yes, it's paid" }).click()
-  await expect(
-    admin.getByText('Marked as paid. The bank details will be deleted automatically in 30 days.'),
-  ).toBeVisible()
+  await expect(said(admin)).toHaveText(
+    'Marked as paid. The bank details will be deleted automatically in 30 days.',
+  )
   await expect(row).not.toContainText('0123456789')
   await expect(mine).toContainText('Your payment details are deleted 30 days after payment.')
 
@@ -66,7 +78,7 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
 
   await admin.getByLabel('🥇 1st (₦)').fill('60000')
   await admin.getByRole('button', { name: 'Save amounts' }).click()
-  await expect(admin.getByText('Prize amounts saved')).toBeVisible()
+  await expect(said(admin)).toHaveText('Prize amounts saved')
   expect(await town.sql('select amount from prize_settings order by place')).toMatchObject([
     { amount: 60000 },
     {},

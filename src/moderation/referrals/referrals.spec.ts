@@ -1,4 +1,6 @@
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
+import { said } from '../../../tests/support/said.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
@@ -21,13 +23,14 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   await page.goto(`/?ref=${code}`)
   await expect.poll(() => page.url()).not.toContain('ref=')
   await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
-  await page.getByRole('textbox', { name: 'Email' }).fill('ife@arkelo.test')
+  const email = `ife-${code!.slice(0, 8)}@arkelo.test`
+  await page.getByRole('textbox', { name: 'Email' }).fill(email)
   await page.getByRole('button', { name: 'Email me a sign-in link' }).click()
-  const letter = async () => (await town.outbox()).find(({ to }) => to === 'ife@arkelo.test')?.text ?? ''
+  const letter = async () => (await town.outbox()).find(({ to }) => to === email)?.text ?? ''
   await expect.poll(letter).toContain(`?ref=${code}#`)
   await page.getByLabel('Sign-in code from the email').fill((await letter()).match(/\b\d{6}\b/)![0])
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
-  await expect(page.getByText('Your referral invitation has been saved.')).toBeVisible()
+  await expect(said(page)).toContainText('Your referral invitation has been saved.')
 
   await dialog.getByRole('button', { name: 'Close' }).click()
   await inviter
@@ -37,11 +40,9 @@ test('a neighbour follows a link, signs up and joins in: the inviter earns token
   await expect(dialog).toContainText('Waiting for a post or comment')
 
   // The rest of the registration, and the first post.
-  const [{ id }] = (await town.sql(`select id from auth.users where email = 'ife@arkelo.test'`)) as [
-    { id: string },
-  ]
+  const [{ id }] = (await town.sql(`select id from auth.users where email = '${email}'`)) as [{ id: string }]
   await town.sql(`
-    insert into members (user_id, full_name, phone, date_of_birth, age_group) values ('${id}', 'Ife Ojo', '+2348099999999', '2011-01-01', 'Under 18');
+    insert into members (user_id, full_name, phone, date_of_birth, age_group) values ('${id}', 'Ife Ojo', '+23481${String(Date.now()).slice(-8)}', '2011-01-01', 'Under 18');
     insert into profiles (id, display_name) values ('${id}', 'Ife O.');
     insert into threads (title, body, author_id) values ('Hello', 'I am new here', '${id}');
     -- It is counted once a minute.
@@ -60,7 +61,7 @@ test('an admin reviews the week; the winner says privately where to send the pri
   memberPage,
 }) => {
   const winner = await town.member()
-  await town.sql(`delete from app.referral_weeks;
+  await town.sql(`delete from app.payouts; delete from app.referral_weeks;
     insert into app.referral_weeks (week_start, winner_id, tokens, status) values ('2026-11-30', '${winner.id}', 42, 'review')`)
   const admin = await memberPage(await town.member({ owner: true }))
   await admin.goto('/')
@@ -95,6 +96,7 @@ test('an admin reviews the week; the winner says privately where to send the pri
   await admin.getByRole('button', { name: /^Open your tokens/ }).click()
   await dialog.getByLabel('Review / payment note').fill('Sent by bank transfer today')
   admin.on('dialog', (asked) => asked.accept())
+  await untilHearing(page)
   await dialog.getByRole('button', { name: 'Mark paid' }).click()
   await expect(dialog).toContainText('42 referral tokens · paid')
   await expect(mine).toContainText('Your payment details are deleted 30 days after payment.')

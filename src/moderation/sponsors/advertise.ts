@@ -271,6 +271,8 @@ async function send(event: Event): Promise<void> {
 
   const sender = uid()
   let uploaded: string[] = []
+  tell('Sending…')
+  await photos.ready()
   if (photos.count && isRegistered()) {
     tell('Uploading logo…')
     try {

@@ -197,6 +197,8 @@ async function save(event: Event): Promise<void> {
   if (problem) return tell(problem.message, problem.field)
 
   const uploaded: string[] = []
+  wait('Saving…')
+  await form.photos.ready()
   if (form.photos.count) {
     wait('Uploading logo…')
     try {

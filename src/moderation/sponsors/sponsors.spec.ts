@@ -1,7 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { openTools } from '../../../tests/support/moderator-tools.ts'
+import { said } from '../../../tests/support/said.ts'
 import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
+
+test.beforeEach(({ town }) => town.sql('delete from ad_requests; delete from sponsors'))
 
 const openSponsors = async (page: Page) => {
   await page.goto('/')
@@ -17,6 +21,7 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   faults.expect(/ERR_FAILED .*ad_requests|status of 409 .*(ad_requests|sponsors)/)
   const moderator = await memberPage(await town.member({ moderator: true }))
   const entry = await openSponsors(moderator)
+  await untilHearing(moderator)
 
   const owner = await memberPage(await town.member())
   await owner.goto('/#business')
@@ -51,7 +56,7 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await expect(moderator.getByRole('heading', { name: 'Approve ad: Ferun Phones' })).toBeVisible()
   await expectAccessible(moderator, '#sponsorsView')
   await moderator.getByRole('button', { name: 'Save sponsor' }).click()
-  await expect(moderator.getByText('Confirm payment and the agreed package before publishing.')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Confirm payment and the agreed package before publishing.')
   await moderator.getByLabel(/I have confirmed payment/).check()
   await moderator.getByRole('button', { name: 'Review & schedule' }).click()
   await expect(moderator.getByLabel(/I have confirmed payment/)).not.toBeChecked()
@@ -62,7 +67,7 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await colleague.getByLabel(/I have confirmed payment/).check()
   for (const one of [moderator, colleague]) {
     await one.getByRole('button', { name: 'Save sponsor' }).click()
-    await expect(one.getByText('Ad approved and scheduled')).toBeVisible()
+    await expect(said(one)).toHaveText('Ad approved and scheduled')
   }
   expect(await town.sql('select from sponsors')).toHaveLength(1)
   await expect(moderator.getByText('Business enquiries waiting')).toBeHidden()
@@ -92,7 +97,10 @@ test('who reads on for long on a wide screen is shown the sponsor again, once', 
      from generate_series(1, 15) n`,
     [author.id],
   )
+  // Its clock goes only as far as it is put, however long this machine takes.
+  const start = Date.now()
   await page.clock.install()
+  await page.clock.setFixedTime(start)
   await page.setViewportSize({ width: 1000, height: 700 })
   await page.goto('/')
   await expect(page.getByText('SPONSORED').first()).toBeVisible()
@@ -105,19 +113,19 @@ test('who reads on for long on a wide screen is shown the sponsor again, once', 
   }
   await read()
   await expect(card).toBeHidden()
-  await page.clock.runFor(8000)
+  await page.clock.setFixedTime(start + 8000)
   await read()
   await expect(card).toBeVisible()
   await page.clock.runFor(10_000)
   await expect(card).toBeHidden()
   await page.reload()
-  await page.clock.runFor(9000)
+  await expect(page.getByText('SPONSORED').first()).toBeVisible()
+  await page.clock.setFixedTime(start + 27_000)
   await read()
   await expect(card).toBeHidden()
 })
 
 test('a moderator keeps a sponsor: new logo, a pause, the end', async ({ town, memberPage }) => {
-  await town.sql('delete from sponsors where true')
   const page = await memberPage(await town.member({ moderator: true }))
   await (await openSponsors(page)).click()
   await page.getByRole('button', { name: 'Add sponsor' }).click()
@@ -143,7 +151,7 @@ test('a moderator keeps a sponsor: new logo, a pause, the end', async ({ town, m
   await expect.poll(files).toEqual([{ name: second }])
 
   await page.getByRole('button', { name: 'Pause' }).click()
-  await expect(page.getByText('Arkelo Motors is paused')).toBeVisible()
+  await expect(said(page)).toHaveText('Arkelo Motors is paused')
   await page.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByText('No sponsors yet')).toBeVisible()

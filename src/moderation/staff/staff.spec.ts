@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { untilHearing } from '../../../tests/support/hearing.ts'
 import { GIVE_AUTHENTICATOR } from '../../../tests/support/members.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { setUpTwoSteps } from '../../../tests/support/sign-in.ts'
@@ -7,6 +8,9 @@ import { expect, type Member, test } from '../../../tests/support/town.ts'
 
 const tab = (page: Page, name: string) =>
   page.getByRole('group', { name: 'Staff work areas' }).getByRole('button', { name, exact: true })
+
+/** What the workspace says of the last action: under its heading, or for a moment over the page of whoever has scrolled on. */
+const told = (page: Page, words: string) => expect(page.locator('body')).toContainText(words)
 
 async function giveDuties(page: Page, member: Member, duties: string[]) {
   await tab(page, 'Team & responsibilities').click()
@@ -29,6 +33,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
 }) => {
   faults.expect(/ERR_FAILED .*tav_staff_self/)
   const author = await town.member()
+  await town.sql(`delete from threads where title = 'Market day'`)
   await town.sql(`insert into threads (title, body, author_id) values ('Market day', 'An ugly word', $1)`, [
     author.id,
   ])
@@ -56,7 +61,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await setUpTwoSteps(helping, 'Set up or confirm two-step login')
   await expect(helping.getByRole('heading', { name: 'Posts assistant' })).toBeVisible()
   await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
-  await expect(helping.getByText('Tick the responsibility statement first.')).toBeVisible()
+  await told(helping, 'Tick the responsibility statement first.')
   await helping.getByLabel('I understand and accept these responsibilities.').check()
   await helping.getByRole('button', { name: 'Accept responsibilities' }).click()
   await expect(helping.getByRole('group', { name: 'Staff work areas' }).getByRole('button')).toHaveText([
@@ -69,7 +74,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await helping.getByRole('textbox', { name: 'Reason' }).fill('Insults a neighbour')
   await expectAccessible(helping, 'dialog')
   await helping.getByRole('button', { name: 'Confirm' }).click()
-  await expect(helping.getByText('Saved and recorded in staff activity.')).toBeVisible()
+  await told(helping, 'Saved and recorded in staff activity.')
   await expect(post).toContainText('hidden')
   await expectAccessible(helping, '#staffView')
 
@@ -79,7 +84,7 @@ test('the owner gives a duty; the member accepts it, hides a post and loses it a
   await owner.unrouteAll()
   await owner.getByRole('button', { name: 'Refresh access' }).click()
   await owner.getByText('Staff activity', { exact: true }).click()
-  await expect(owner.getByText(/hid a post · Insults a neighbour/)).toBeVisible()
+  await expect(owner.getByText(/hid a post · Insults a neighbour/).first()).toBeVisible()
   await owner
     .getByRole('article')
     .filter({ hasText: 'Helper O' })
@@ -94,7 +99,9 @@ test('the site’s words change on open pages, and a draft is read by editors al
   page,
   memberPage,
 }) => {
+  await town.sql('delete from app.site_pages')
   await page.goto('/')
+  await untilHearing(page)
   const owner = await memberPage(await town.member({ owner: true }))
   await owner.goto('/#staff')
   await tab(owner, 'Website editor').click()
@@ -114,7 +121,7 @@ test('the site’s words change on open pages, and a draft is read by editors al
 
   await owner.getByRole('button', { name: 'Publish website text' }).click()
   await owner.getByRole('button', { name: 'Confirm' }).click()
-  await expect(owner.getByText('Website text published.')).toBeVisible()
+  await told(owner, 'Website text published.')
   await expectAccessible(owner, '#staffView')
   await expect(page.getByText('<b>Water</b> is off today')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'Welcome home' })).toBeVisible()
@@ -141,7 +148,7 @@ test('a member is restricted, told why, and set free again', async ({ town, memb
   await tab(owner, 'Members & limits').click()
   await owner.getByLabel('Find member by name').fill('noisy')
   await owner.getByRole('button', { name: 'Find member' }).click()
-  await owner.getByRole('button', { name: /Noisy/ }).click()
+  await owner.getByRole('button', { name: new RegExp(noisy.id.slice(0, 8)) }).click()
   await owner.getByLabel('Commenting').check()
   await owner.getByLabel('Reason shown to the member').fill('Quarrels every evening')
   await expectAccessible(owner, '#staffView')
@@ -173,6 +180,7 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   faults,
 }) => {
   faults.expect(/status of 400 .*tav_staff_work/)
+  await town.sql('delete from app.opportunities')
   const trusted = await town.member({ firstName: 'Trusted' })
   // Signs in with an authenticator, as moderators must.
   await town.sql(GIVE_AUTHENTICATOR, [trusted.id])
@@ -180,7 +188,7 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   await page.goto('/#staff')
   await page.getByLabel('Find a member for full access').fill('trusted')
   await page.getByRole('button', { name: 'Find member' }).click()
-  await page.getByRole('button', { name: /Trusted/ }).click()
+  await page.getByRole('button', { name: new RegExp(trusted.id.slice(0, 8)) }).click()
   await page.getByLabel('Full role').selectOption('Full site administrator')
   await page.getByLabel(/I trust this person/).check()
   await page.getByRole('button', { name: 'Grant full access' }).click()

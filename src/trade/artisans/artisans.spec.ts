@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from '../../../tests/support/town'
 
+test.beforeEach(({ town }) => town.sql('delete from app.artisans'))
+
 const openDirectory = async (page: Page) => {
   await page.goto('/')
   await page.evaluate(() => window.TavroCommunity.openArtisans())
@@ -23,6 +25,8 @@ test('an artisan lists their work with a photo, and a member finds and reaches t
   // A tap elsewhere closes the form; the words stay.
   await ada.getByRole('button', { name: 'Find workers' }).click()
   await expect(form).toBeHidden()
+  // Nobody lists anything while the page looks for workers.
+  await expect(ada.locator('#artisanStatus')).toHaveText('')
   await ada.getByRole('button', { name: 'List my work' }).first().click()
   await expect(form.getByLabel('Your name or business name')).toHaveValue('Wheels of Soriba')
   await form.getByLabel('Type of work').selectOption('Other work')

@@ -20,6 +20,8 @@ const fields = keptForm('work listing', () => typedOf(directory.mine))
 const photos = keptFiles<Blob>('work photo', () => say(''))
 let consent = false
 let removesPhoto = false
+/** The chosen photo is being made smaller. */
+let preparing: Promise<void> = Promise.resolve()
 /** Where the chosen photo lies, once it has travelled. */
 let uploaded: { photo: Blob; path: string } | null = null
 
@@ -122,8 +124,11 @@ const form = () => {
   </form>`
 }
 
-async function choosePhoto(event: Event): Promise<void> {
-  const [file] = takeFiles(event.target as HTMLInputElement)
+function choosePhoto(event: Event): void {
+  preparing = prepare(takeFiles(event.target as HTMLInputElement)[0])
+}
+
+async function prepare(file: File | undefined): Promise<void> {
   if (photos.count) photos.clear()
   uploaded = null
   if (!file) return
@@ -139,6 +144,7 @@ function save(event: Event): void {
   void run(async () => {
     const me = uid()
     const old = directory.mine?.photo_path ?? ''
+    await preparing
     const photo = photos.items[0]?.file
     if (photo) {
       say('Uploading your photo…')

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
-import { isMeKnown, profileComplete } from '../../core/people/rights'
+import { isMeKnown, profileComplete, requireProfile } from '../../core/people/rights'
 import { closeGaps, count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
@@ -75,8 +75,7 @@ function search(event: Event): void {
   const { q, trade, area } = directory.typed
   directory.search = { q: q.trim(), trade, area }
   closePanel()
-  if (profileComplete()) void load()
-  else window.TavroCommunity.signIn()
+  if (requireProfile()) void load()
 }
 
 const searchForm = () => {

@@ -5,7 +5,7 @@ import { keptFiles } from '../../core/forms/kept-files'
 import { keptForm } from '../../core/forms/kept-form'
 import { takeFiles, thumbsOf } from '../../core/forms/picker'
 import { uid } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { requireProfile } from '../../core/people/rights'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { choice, errorLine, field, tick, wrongAt } from '../../ui/field'
 import { STILLS } from '../../ui/pictures'
@@ -48,6 +48,8 @@ interface Form {
   sentAs: string
   photos: ReturnType<typeof keptFiles<Blob>>
   consent: boolean
+  /** Photos are being made smaller. */
+  preparing: boolean
   busy: boolean
   said: string
   problem: { field: string; message: string } | null
@@ -82,7 +84,7 @@ export function openForm(listing: Listing | null, typed: Typed): void {
   )
   form = {
     ...{ dialog, listing, fields, photos, sentAs: fields.values.sent },
-    ...{ consent: false, busy: false, said: '', problem: null },
+    ...{ consent: false, preparing: false, busy: false, said: '', problem: null },
   }
   redraw()
 }
@@ -117,7 +119,7 @@ function take(event: Event): void {
   redraw()
 }
 
-function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
+function body({ listing, fields, photos, consent, preparing, busy, said, problem }: Form) {
   const typed = fields.values
   const words = wordsFor(typed.category)
   const wrong = wrongAt(problem)
@@ -180,7 +182,7 @@ function body({ listing, fields, photos, consent, busy, said, problem }: Form) {
     <p class="status" role="status">${said}</p>
     <div class="actions">
       <button class="btn" type="button" data-market-close ?disabled=${busy} @click=${throwAway}>Cancel</button>
-      <button class="btn primary" type="submit" ?disabled=${busy}>Publish listing</button>
+      <button class="btn primary" type="submit" ?disabled=${busy || preparing}>Publish listing</button>
     </div>
   </form>`
 }
@@ -214,7 +216,7 @@ const exportFields = (
 async function choosePhotos(event: Event): Promise<void> {
   const mine = form!
   const files = takeFiles(event.target as HTMLInputElement)
-  change({ problem: null, said: 'Preparing photos…' })
+  change({ problem: null, preparing: true, said: 'Preparing photos…' })
   try {
     // One after the other: too many stay chosen until the member has decided which.
     for (const file of files) {
@@ -228,22 +230,21 @@ async function choosePhotos(event: Event): Promise<void> {
   }
   if (mine !== form) return
   if (hasTooMany(mine)) return tell('photos', TOO_MANY)
-  change({ said: '' })
+  change({ preparing: false, said: '' })
 }
 
 const hasTooMany = ({ photos }: Form) => photos.count > MOST_PHOTOS
 const TOO_MANY = `Choose up to ${MOST_PHOTOS} photos.`
 
 function tell(name: string, message: string): void {
-  change({ problem: { field: name, message }, busy: false, said: '' })
+  change({ problem: { field: name, message }, preparing: false, busy: false, said: '' })
   form?.dialog.element.querySelector<HTMLElement>(`#market-${name}, [name="${name}"]`)?.focus()
 }
 
 async function publish(event: Event): Promise<void> {
   event.preventDefault()
   const mine = form
-  if (!mine || mine.busy) return
-  if (!profileComplete()) return window.TavroCommunity.signIn()
+  if (!mine || mine.busy || !requireProfile()) return
   if (hasTooMany(mine)) return tell('photos', TOO_MANY)
   const typed = { ...mine.fields.values, consent: mine.consent }
   const problem = problemWith(typed)

@@ -1,6 +1,8 @@
 import { shot } from '../../../tests/support/shot'
 import { expect, test } from '../../../tests/support/town'
 
+test.beforeEach(({ town }) => town.sql('delete from tav_market_items'))
+
 test('a phone photo becomes a listing, its seller is one tap away, and what is sold is gone', async ({
   town,
   memberPage,
@@ -70,7 +72,7 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
   await ada.getByRole('dialog').getByRole('button', { name: 'Remove listing' }).click()
   await expect(ada.getByRole('article')).toContainText('Removed')
   await bola.goto('/#buy-sell')
-  await expect(bola.getByText('Carved stool')).toBeHidden()
+  await expect(bola.getByText('No matching items.')).toBeVisible()
 })
 
 test('what comes after a listing without an answer is another one', async ({ town, memberPage, faults }) => {

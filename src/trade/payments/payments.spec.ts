@@ -33,13 +33,16 @@ test('a business pays its advert fee, comes back, and the page tells what became
   await expect(page.getByRole('heading', { name: 'NGN 500' })).toBeVisible()
   await page.goBack()
   await start('500')
-  await page.getByRole('button', { name: 'Pay' }).click()
+  await page.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(dialog.getByRole('heading', { name: 'Thank you!' })).toBeVisible()
   await expect(dialog).toContainText('Your sponsorship of ₦500 is confirmed.')
   expect(
-    await town.sql(`select target_user, details from mod_log where action = 'received an advert fee from'`),
-  ).toEqual([{ target_user: payer.id, details: expect.stringMatching(/^₦500, .+@/) }])
-  expect(new URL(page.url()).search).toBe('')
+    await town.sql(
+      `select details from mod_log where action = 'received an advert fee from' and target_user = $1`,
+      [payer.id],
+    ),
+  ).toEqual([{ details: expect.stringMatching(/^₦500, .+@/) }])
+  await expect(page).toHaveURL(({ search }) => search === '')
 
   let asked = 0
   page.on('request', (request) => {
