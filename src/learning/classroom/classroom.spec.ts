@@ -6,6 +6,8 @@ import { shot } from '../../../tests/support/shot'
 import { askForCode, codeFor } from '../../../tests/support/sign-in'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
 
+test.beforeEach(({ town }) => town.sql('delete from dc_classes'))
+
 const open = async (page: Page) => {
   await page.goto('/')
   await page.evaluate(() => window.TavroDigitalClassroom.open())
@@ -198,7 +200,6 @@ test('older classes come at the end of the list, and when somebody looks for the
   await shot(page, 'classroom-find')
   await page.getByLabel('Search classes').fill('')
   await expect(cards).toHaveCount(60)
-  await town.sql('delete from dc_classes where teacher_id = $1', [ada.id])
 })
 
 test('whoever edits a class changes only what they have touched', async ({ town, memberPage }) => {
