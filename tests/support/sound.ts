@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 declare global {
   interface Window {
     lines: RTCPeerConnection[]
+    loudspeaker: MediaStream
   }
 }
 
@@ -15,6 +16,22 @@ export function keepLines(): void {
       window.lines.push(this)
     }
   }
+}
+
+/** Keeps at hand what the page plays through its newest mixer. Runs in the page before its code. */
+export function keepLoudspeaker(): void {
+  const connect = AudioNode.prototype.connect as (...to: unknown[]) => AudioNode
+  const ears = new Map<BaseAudioContext, MediaStreamAudioDestinationNode>()
+  AudioNode.prototype.connect = function (this: AudioNode, ...to: unknown[]) {
+    const { context } = this
+    if (to[0] === context.destination && context instanceof AudioContext) {
+      const ear = ears.get(context) ?? context.createMediaStreamDestination()
+      ears.set(context, ear)
+      connect.call(this, ear)
+      window.loudspeaker = ear.stream
+    }
+    return connect.apply(this, to)
+  } as never
 }
 
 /** Waits until the sound that `find` names on the page is there, and louder than silence. */

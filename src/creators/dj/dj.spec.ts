@@ -1,12 +1,16 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { keepLines } from '../../../tests/support/sound.ts'
+import { keepLines, keepLoudspeaker } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 
-/** Ten seconds of a tone in the left ear alone. */
+/** How high the song and the microphones sound, in hertz. */
+const SONG = 440
+const VOICES: [number, number] = [1500, 2500]
+
+/** A tone in the left ear alone, for longer than a test may take. */
 function toneAtTheLeft(): Buffer {
-  const [rate, seconds] = [8000, 10]
+  const [rate, seconds] = [4000, 60]
   const file = Buffer.alloc(44 + rate * seconds * 4)
   file.write('RIFF')
   file.writeUInt32LE(file.length - 8, 4)
@@ -16,32 +20,50 @@ function toneAtTheLeft(): Buffer {
   file.write('data', 36)
   file.writeUInt32LE(rate * seconds * 4, 40)
   for (let n = 0; n < rate * seconds; n++)
-    file.writeInt16LE(Math.sin((n / rate) * 440 * 2 * Math.PI) * 20_000, 44 + n * 4)
+    file.writeInt16LE(Math.sin((n / rate) * SONG * 2 * Math.PI) * 20_000, 44 + n * 4)
   return file
 }
 
-/** How loud the music is that comes in from the room, by ear. */
-const earsOf = (page: Page) =>
-  page.evaluate(async () => {
-    const [track] = window.lines.flatMap((line) => line.getReceivers().map((receiver) => receiver.track))
-    if (!track) return [0, 0]
-    const sound = new AudioContext()
-    const ears = new ChannelSplitterNode(sound)
-    sound.createMediaStreamSource(new MediaStream([track])).connect(ears)
-    const meters = [0, 1].map((ear) => {
-      const meter = new AnalyserNode(sound)
-      ears.connect(meter, ear)
-      return meter
-    })
-    await new Promise((done) => setTimeout(done, 700))
-    const loudest = meters.map((meter) => {
-      const samples = new Float32Array(meter.fftSize)
-      meter.getFloatTimeDomainData(samples)
-      return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
-    })
-    await sound.close()
-    return loudest
-  })
+/** What comes in from the room, or out of the page's own loudspeaker: how loud it is in each ear, and which tones it has. */
+const heardAt = (page: Page, place: 'room' | 'loudspeaker') =>
+  page.evaluate(
+    async ([place, known]) => {
+      const tracks =
+        place === 'room'
+          ? window.lines.flatMap((line) => line.getReceivers().map(({ track }) => track))
+          : window.loudspeaker.getTracks()
+      const sound = new AudioContext()
+      const ears = new ChannelSplitterNode(sound)
+      for (const track of tracks) sound.createMediaStreamSource(new MediaStream([track])).connect(ears)
+      const meters = [0, 1].map((ear) => {
+        const meter = new AnalyserNode(sound, { fftSize: 8192, smoothingTimeConstant: 0 })
+        ears.connect(meter, ear)
+        return meter
+      })
+      const loudest = [0, 0]
+      const tones = new Set<number>()
+      // By the clock of the sound: a busy machine begins late.
+      while (sound.currentTime < 0.4) {
+        await new Promise((done) => setTimeout(done, 50))
+        for (const [ear, meter] of meters.entries()) {
+          const samples = new Float32Array(meter.fftSize)
+          meter.getFloatTimeDomainData(samples)
+          loudest[ear] = samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), loudest[ear]!)
+          const spectrum = new Float32Array(meter.frequencyBinCount)
+          meter.getFloatFrequencyData(spectrum)
+          for (const tone of known) {
+            if (spectrum[Math.round((tone / sound.sampleRate) * meter.fftSize)]! > -50) tones.add(tone)
+          }
+        }
+      }
+      await sound.close()
+      return { loudest, tones: known.filter((tone) => tones.has(tone)) }
+    },
+    [place, [SONG, ...VOICES]] as const,
+  )
+
+const untilMusicComes = (listener: Page) =>
+  expect.poll(async () => (await heardAt(listener, 'room')).loudest[0]).toBeGreaterThan(0.1)
 
 const playSong = async (booth: Locator) => {
   const file = { name: 'Left.wav', mimeType: 'audio/wav', buffer: toneAtTheLeft() }
@@ -49,16 +71,32 @@ const playSong = async (booth: Locator) => {
   await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
 }
 
+const boothOn = (page: Page) => page.getByRole('dialog', { name: 'Tavro DJ Booth' })
+
 const openBooth = async (page: Page) => {
   await page.goto('/')
-  await page.getByRole('button', { name: 'Open categories' }).click()
-  await page.getByRole('navigation', { name: 'All categories' }).getByText('Tavro DJ Booth').click()
-  return page.getByRole('dialog', { name: 'Tavro DJ Booth' })
+  await page.evaluate(() => window.TavroDJs!.open())
+  return boothOn(page)
+}
+
+/** Other tests of the same town may have left their shows on the air. */
+const listenTo = async (page: Page, title: string) => {
+  const seat = await openBooth(page)
+  const show = seat.getByRole('article').filter({ hasText: title })
+  await show.getByRole('button', { name: '▶ Listen' }).click()
+  return seat
 }
 
 /** A moderator's show that may begin. */
 const approvedShow = (town: JourneyTown, host: Member, title: string) =>
   town.sql(`insert into tav_dj_shows (title, host_id, status) values ($1, $2, 'approved')`, [title, host.id])
+
+const openDesk = async (page: Page) => {
+  const booth = await openBooth(page)
+  await booth.getByRole('button', { name: 'My shows' }).click()
+  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  return booth
+}
 
 /** What the offered recording holds: how wide its picture is, and how loud its sound. */
 const recordingOf = (page: Page) =>
@@ -84,7 +122,11 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
     await town.member({ moderator: true, firstName: 'Bola' }),
   ]
   const dj = await memberPage(ada)
-  const booth = await openBooth(dj)
+  const booth = boothOn(dj)
+  await dj.goto('/')
+  await dj.getByRole('button', { name: 'Open categories' }).click()
+  await dj.getByRole('navigation', { name: 'All categories' }).getByText('Tavro DJ Booth').click()
+  await booth.getByRole('button', { name: 'My shows' }).click()
   await expect(booth.getByText('No shows here yet')).toBeVisible()
   await shot(dj, 'dj-empty')
   await booth.getByRole('button', { name: 'Host a show' }).click()
@@ -100,8 +142,9 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   const desk = await openBooth(office)
   await expect(desk.getByText('Phone / WhatsApp: +234 803 000 0000')).toBeVisible()
   await shot(office, 'dj-approve')
-  await desk.getByRole('button', { name: 'Approve show' }).click()
-  await expect(desk.getByText('No shows here yet')).toBeVisible()
+  const request = desk.getByRole('article').filter({ hasText: 'Friday Cocoa Groove' })
+  await request.getByRole('button', { name: 'Approve show' }).click()
+  await expect(request).toBeHidden()
 
   await booth.getByRole('button', { name: 'Refresh' }).click()
   await booth.getByRole('button', { name: 'Open DJ controls' }).click()
@@ -110,15 +153,14 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
 
   const listener = await memberPage(bola)
   await listener.addInitScript(keepLines)
-  const seat = await openBooth(listener)
-  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  const seat = await listenTo(listener, 'Friday Cocoa Groove')
   await expect(seat.getByText('DJ Cocoa · 1 listening')).toBeVisible()
   await expect(booth.getByText('DJ Cocoa · 1 listening')).toBeVisible()
 
   await playSong(booth)
   await expect(booth.getByText('● Audio is leaving your sound desk')).toBeVisible()
-  await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
-  const [left, right] = await earsOf(listener)
+  await untilMusicComes(listener)
+  const [left, right] = (await heardAt(listener, 'room')).loudest
   expect(right! / left!).toBeLessThan(0.1)
   await shot(listener, 'dj-listen')
 
@@ -159,9 +201,7 @@ test('a DJ is asked for the tap that the browser wants, and the show ends with t
       true,
     )
   })
-  const booth = await openBooth(dj)
-  await booth.getByRole('button', { name: 'My shows' }).click()
-  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  const booth = await openDesk(dj)
   const wish = dj.getByRole('dialog', { name: 'Listeners hear nothing' })
   await expect(wish).toBeVisible()
   await shot(dj, 'dj-held')
@@ -170,11 +210,58 @@ test('a DJ is asked for the tap that the browser wants, and the show ends with t
   await expect(wish).toBeHidden()
 
   const listener = await memberPage(bola)
-  const seat = await openBooth(listener)
-  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  const seat = await listenTo(listener, 'Old dance bands')
   await expect(seat.getByText('1 listening')).toBeVisible()
   await dj.goto('/robots.txt')
   await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+})
+
+/** Each microphone that is opened hears a tone of its own. Runs in the page before its code. */
+function hearTones(tones: number[]): void {
+  navigator.mediaDevices.getUserMedia = async () => {
+    const sound = new AudioContext()
+    const tone = new OscillatorNode(sound, { frequency: tones.shift()! })
+    const microphone = sound.createMediaStreamDestination()
+    tone.connect(new GainNode(sound, { gain: 0.3 })).connect(microphone)
+    tone.start()
+    const [track] = microphone.stream.getTracks()
+    addEventListener('unplug', () => {
+      track!.stop()
+      track!.dispatchEvent(new Event('ended'))
+    })
+    return microphone.stream
+  }
+}
+
+test('listeners hear the microphone of the DJ, who never hears it', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+  await approvedShow(town, ada, 'Songs and greetings')
+  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
+  await dj.addInitScript(keepLoudspeaker)
+  await dj.addInitScript(hearTones, VOICES)
+  await listener.addInitScript(keepLines)
+  const booth = await openDesk(dj)
+  await expect(booth.getByText('You are live.')).toBeVisible()
+  await listenTo(listener, 'Songs and greetings')
+
+  const heard = async (byListeners: number[], byDj: number[]) => {
+    await expect.poll(async () => (await heardAt(listener, 'room')).tones).toEqual(byListeners)
+    expect((await heardAt(dj, 'loudspeaker')).tones).toEqual(byDj)
+  }
+  const [voice, next] = VOICES
+  await booth.getByRole('button', { name: 'Turn microphone on' }).click()
+  await heard([voice], [])
+  await playSong(booth)
+  await heard([SONG, voice], [SONG])
+
+  await dj.evaluate(() => dispatchEvent(new Event('unplug')))
+  await booth.getByRole('button', { name: 'Turn microphone on' }).click()
+  await heard([SONG, next], [SONG])
+  await booth.getByRole('button', { name: '◉ Record show' }).click()
+  await expect(booth.getByRole('button', { name: '■ Stop & save recording' })).toBeVisible()
+  await heard([SONG, next], [SONG])
+  await booth.getByRole('button', { name: 'Turn microphone off' }).click()
+  await heard([SONG], [SONG])
 })
 
 test('a DJ goes on from another page, also after a break of the line', async ({
@@ -189,9 +276,7 @@ test('a DJ goes on from another page, also after a break of the line', async ({
   await listener.addInitScript(keepLines)
   const booths: Locator[] = []
   for (const page of [first, second]) {
-    const booth = await openBooth(page)
-    await booth.getByRole('button', { name: 'My shows' }).click()
-    await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+    const booth = await openDesk(page)
     await expect(booth.getByText('You are live.')).toBeVisible()
     booths.push(booth)
   }
@@ -200,10 +285,9 @@ test('a DJ goes on from another page, also after a break of the line', async ({
   await second.waitForTimeout(1000)
   await second.context().setOffline(false)
 
-  const seat = await openBooth(listener)
-  await seat.getByRole('button', { name: '▶ Listen' }).click()
+  await listenTo(listener, 'Two phones')
   await playSong(booths[1]!)
-  await expect.poll(async () => (await earsOf(listener))[0]).toBeGreaterThan(0.1)
+  await untilMusicComes(listener)
 })
 
 /** How high the tallest bar of the listener's picture stands. */
@@ -231,26 +315,18 @@ test('listeners see who else came, the newest message, and the music also after 
   ]
   await approvedShow(town, ada, 'Evening drums')
   const [dj, listener, late] = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)]
-  const booth = await openBooth(dj)
-  await booth.getByRole('button', { name: 'My shows' }).click()
-  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  const booth = await openDesk(dj)
   await expect(booth.getByText('You are live.')).toBeVisible()
   await playSong(booth)
 
-  const enter = async (page: Page) => {
-    const seat = await openBooth(page)
-    const show = seat.getByRole('article').filter({ hasText: 'Evening drums' })
-    await show.getByRole('button', { name: '▶ Listen' }).click()
-    return seat
-  }
-  const seat = await enter(listener)
+  const seat = await listenTo(listener, 'Evening drums')
   await expect(seat.getByText('1 listening')).toBeVisible()
   await town.sql(
     `insert into app.dj_comments (show_id, member_id, body)
      select id, host_id, 'Message ' || n from tav_dj_shows, generate_series(1, 30) n where host_id = $1`,
     [ada.id],
   )
-  await enter(late)
+  await listenTo(late, 'Evening drums')
   await expect(seat.getByText('2 listening')).toBeVisible()
   await seat.getByText('💬 Show chat').click()
   await seat.getByLabel('Message the show').scrollIntoViewIfNeeded()
@@ -260,8 +336,6 @@ test('listeners see who else came, the newest message, and the music also after 
   await expect(seat.getByText('Checking the connection…')).toBeVisible()
   await listener.context().setOffline(false)
   await expect(seat.getByText('Listening to the DJ.')).toBeVisible({ timeout: 20_000 })
-  await booth.getByRole('button', { name: 'Cue deck 1' }).click()
-  await booth.getByRole('button', { name: '▶ Play deck 1' }).click()
   await expect.poll(() => tallestBar(listener)).toBeGreaterThan(60)
 })
 
@@ -270,9 +344,7 @@ test('a sign-out ends the show, and what cannot be played says why', async ({ to
   const ada = await town.member({ moderator: true })
   await approvedShow(town, ada, 'Drums of the hills')
   const page = await memberPage(ada)
-  const booth = await openBooth(page)
-  await booth.getByRole('button', { name: 'My shows' }).click()
-  await booth.getByRole('button', { name: 'Open DJ controls' }).click()
+  const booth = await openDesk(page)
   await expect(booth.getByText('You are live.')).toBeVisible()
 
   const deck = booth.getByRole('region', { name: 'Deck 2' })

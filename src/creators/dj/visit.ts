@@ -141,7 +141,7 @@ function follow(own: Visit): void {
     if (own.over) return false
     try {
       hear(own, await statusOf(own.show.id, own.chat.at(-1)?.id))
-      if (isUnsure) now.say('')
+      if (isUnsure && !own.over) now.say(standing(own))
       isUnsure = false
     } catch (error) {
       if (own.over) return false

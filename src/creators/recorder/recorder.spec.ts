@@ -15,8 +15,16 @@ test('a recording hears who comes while its page is in the background', async ({
     const line = sound.createMediaStreamDestination()
     voice.connect(line)
     voice.start()
+    const { createMediaStreamSource } = AudioContext.prototype
+    const isMixed = new Promise<void>((done) => {
+      AudioContext.prototype.createMediaStreamSource = function (stream) {
+        done()
+        return createMediaStreamSource.call(this, stream)
+      }
+    })
     tracks.push(...line.stream.getAudioTracks())
-    await new Promise((done) => setTimeout(done, 2500))
+    await isMixed
+    await new Promise((done) => setTimeout(done, 1000))
     const file = await recording.stop()
     const samples = (await sound.decodeAudioData(await file.arrayBuffer())).getChannelData(0)
     return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
