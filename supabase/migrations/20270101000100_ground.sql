@@ -252,9 +252,9 @@ to anon, authenticated;
 -- Pace ------------------------------------------------------------------------------------------------------
 -- No script floods the town: whatever a member can repeat has a limit, far above what a hand can do.
 
--- A refusal undoes all that its call has written, the counts below too. Nothing undoes a sequence. Each of these has a part
--- of the callers and knows who of them tries most in this minute: its number is made of ten bits for the minute, 32 for
--- the caller and twenty for the tries.
+-- A refusal undoes all that its call has written, the counts below too. Nothing undoes a sequence. Each of these has a
+-- part of the callers and knows who of them tries most in this minute: its number is made of ten bits for the minute, 32
+-- for the caller and twenty for the tries.
 do $$ begin
   for place in 0..15 loop
     execute format('create sequence app.tries_%s', place);

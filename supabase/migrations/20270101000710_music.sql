@@ -504,7 +504,11 @@ begin
     raise exception 'This is your own recording. You can delete it yourself.';
   end if;
   perform app.keep_pace('recording reports', 10, '1 minute');
-  insert into tav_viveverove_reports (track_id, reporter_id, reason) values (p_track, me, why);
+  -- Said once more, it is still one report: a single member must not push those of others off the moderators' list.
+  update tav_viveverove_reports set reason = why where track_id = p_track and reporter_id = me and closed_at is null;
+  if not found then
+    insert into tav_viveverove_reports (track_id, reporter_id, reason) values (p_track, me, why);
+  end if;
 end $$;
 
 -- `remove` gives the paths of the files, which the page takes away. `keep` says that the reports found nothing wrong.

@@ -206,8 +206,8 @@ test('moderators read reports, not who sent them, and one decision closes all of
   const before = (await waiting())!.reports
   const report = (caller: Caller) =>
     town.ask(caller, 'tav_viveverove_report($1, $2)', track, 'Not their song')
-  await report(member!)
-  await report(staff!)
+  for (const caller of [member!, member!, staff!]) await report(caller)
+  expect(await town.sql('select from tav_viveverove_reports where track_id = $1', [track])).toHaveLength(2)
   await expect(report(artist!)).rejects.toThrow('This is your own recording.')
   expect((await waiting())!.reports).toBe(before + 1)
   expect(await town.whoMay(people, 'select reason from tav_viveverove_reports')).toBe(
