@@ -1,4 +1,7 @@
 import './full-screen.css'
+import { tabRound } from './tab-round'
+
+const keepInside = (event: KeyboardEvent) => tabRound(event)
 
 const open = new WeakMap<HTMLElement, () => void>()
 
@@ -21,6 +24,7 @@ export function fullScreen(section: HTMLElement, on: boolean) {
   section.classList.add('full-screen')
   section.setAttribute('role', 'dialog')
   section.setAttribute('aria-modal', 'true')
+  section.addEventListener('keydown', keepInside)
   document.documentElement.classList.add('full-screen-open')
   if (!section.contains(before)) {
     section.tabIndex = -1
@@ -28,6 +32,7 @@ export function fullScreen(section: HTMLElement, on: boolean) {
   }
   open.set(section, () => {
     for (const element of behind) element.inert = false
+    section.removeEventListener('keydown', keepInside)
     section.classList.remove('full-screen')
     section.removeAttribute('aria-modal')
     if (role === null) section.removeAttribute('role')

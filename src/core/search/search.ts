@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
+import { tabRound } from '../../ui/tab-round'
 import type { Finder } from '../features/feature'
 import { features } from '../features/features'
 import { findFocus } from '../page/focus'
@@ -117,7 +118,8 @@ const rowsShown = () => [...overlay!.querySelectorAll<HTMLElement>('.ss-row')]
 
 function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape') return TavroSearch.close()
-  if (event.key === 'Tab') return keepInside(event)
+  // The page behind is covered: the Tab key stays in the layer.
+  if (event.key === 'Tab') return tabRound(event, overlay!)
   // Whoever types fast means what stands in the box, not what was found a moment ago.
   if (typing) paint()
   const rows = rowsShown()
@@ -133,15 +135,6 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'ArrowDown') rows[Math.min(here + 1, rows.length - 1)]!.focus()
   else if (here <= 0) byId('ssInput')?.focus()
   else rows[here - 1]!.focus()
-}
-
-/** The page behind is covered: the Tab key stays in the layer. */
-function keepInside(event: KeyboardEvent): void {
-  const stops = [...overlay!.querySelectorAll<HTMLElement>('input, button')]
-  const last = event.shiftKey ? stops[0] : stops[stops.length - 1]
-  if (document.activeElement !== last) return
-  event.preventDefault()
-  ;(event.shiftKey ? stops[stops.length - 1] : stops[0])?.focus()
 }
 
 function onTap(event: Event): void {

@@ -33,7 +33,11 @@ test('a member takes up a weapon, fires, leaves and goes on', async ({ town, mem
   await page.keyboard.press('Escape')
   await expect(page.getByRole('heading', { name: 'Mission paused' })).toBeVisible()
   await expectAccessible(page, section)
-  await page.getByRole('button', { name: 'Save & exit' }).click()
+  // The Tab key stays on the card.
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'Save & exit' })).toBeFocused()
+  await page.keyboard.press('Enter')
   await expect(enter(page)).toBeFocused()
   await expect(enter(page)).toContainText('Continue')
 })

@@ -32,45 +32,47 @@ export function hud(now: Mission, chase: Chase | null) {
   const target = chase && !now.card ? aimTarget(run, yaw, chase.aimRay()) : null
   const isHurt = t - run.hurtAt < 0.5
   return html`
-    <div class="te-veil ${isHurt ? 'te-hurt' : ''} ${now.blood && t - run.hurtAt < 0.35 ? 'te-blood-hit' : ''}"></div>
-    <div class="te-look" role="img" aria-label="Drag here to turn the camera"></div>
-    <header class="te-bar on-sky">
-      <button class="btn small" type="button" data-te="exit">Menu</button>
-      <h2>DEZIV EREROVIVU <span>Chapter ${chapter + 1}/${COUNT} · ${world.name}</span></h2>
-      <button class="btn small" type="button" data-te="sound">${now.sound ? 'Sound on' : 'Sound off'}</button>
-      <button class="btn small" type="button" data-te="pause" ?data-back=${!now.card}>Pause</button>
-    </header>
-    <p class="te-compass" aria-label="Heading"><span>W</span><b>${heading(yaw)}</b><span>E</span></p>
-    <div class="te-task">
-      <span class="te-arrow" style="rotate:${(-turn).toFixed(3)}rad" aria-hidden="true">↑</span>
-      <p>
-        <small>MISSION ${twoDigits(chapter)} · ${world.name}</small>
-        <b>${goal.name}</b>
-        <span>${distanceLine(run)}</span>
-        <small>${progress}/3 workers safe · ${guardsLeft(run)} guards</small>
+    <div class="te-hud" ?inert=${now.card !== null}>
+      <div class="te-veil ${isHurt ? 'te-hurt' : ''} ${now.blood && t - run.hurtAt < 0.35 ? 'te-blood-hit' : ''}"></div>
+      <div class="te-look" role="img" aria-label="Drag here to turn the camera"></div>
+      <header class="te-bar on-sky">
+        <button class="btn small" type="button" data-te="exit">Menu</button>
+        <h2>DEZIV EREROVIVU <span>Chapter ${chapter + 1}/${COUNT} · ${world.name}</span></h2>
+        <button class="btn small" type="button" data-te="sound">${now.sound ? 'Sound on' : 'Sound off'}</button>
+        <button class="btn small" type="button" data-te="pause" ?data-back=${!now.card}>Pause</button>
+      </header>
+      <p class="te-compass" aria-label="Heading"><span>W</span><b>${heading(yaw)}</b><span>E</span></p>
+      <div class="te-task">
+        <span class="te-arrow" style="rotate:${(-turn).toFixed(3)}rad" aria-hidden="true">↑</span>
+        <p>
+          <small>MISSION ${twoDigits(chapter)} · ${world.name}</small>
+          <b>${goal.name}</b>
+          <span>${distanceLine(run)}</span>
+          <small>${progress}/3 workers safe · ${guardsLeft(run)} guards</small>
+        </p>
+      </div>
+      <figure class="te-near-map">
+        <canvas width="200" height="200" role="img" aria-label="Nearby trail map: gold objective, red guards, green workers"></canvas>
+        <figcaption>LOCAL TRAIL</figcaption>
+      </figure>
+      <div class="te-vitals ${health < 0.3 * full ? 'te-low-health' : ''}">
+        ${icon(HEART)}<b>HEALTH ${Math.ceil(health)}</b><span>Lives ${lives}</span>
+        <i><i style="width:${((100 * health) / full).toFixed(1)}%"></i></i>
+      </div>
+      <p class="te-weapon ${run.reload > 0 ? 'te-reloading' : ''}"><span>${WEAPON_NAMES[run.weapon]}</span><b>${rounds(run)}</b></p>
+      <div class="te-reticle ${run.aiming ? 'te-aiming' : ''} ${target ? 'te-locked' : ''}" role="img" aria-label="Aim reticle">
+        <i></i><i></i><i></i><i></i>
+      </div>
+      <p class="te-progress" role="img" aria-label="Chapter progress">
+        ${[0, 1, 2].map((i) => html`<i class=${i < progress ? 'te-reached' : ''}></i>`)}
+      </p>
+      <p class="te-toast" role="status">${now.toast}</p>
+      ${pad(now, isReady(run))}
+      <p class="te-keys">
+        <span><kbd>W</kbd><kbd>A</kbd><kbd>S</kbd><kbd>D</kbd> Move</span><span><kbd>F</kbd> Fire</span>
+        <span><kbd>R</kbd> Reload</span><span><kbd>E</kbd> Rescue</span>
       </p>
     </div>
-    <figure class="te-near-map">
-      <canvas width="200" height="200" role="img" aria-label="Nearby trail map: gold objective, red guards, green workers"></canvas>
-      <figcaption>LOCAL TRAIL</figcaption>
-    </figure>
-    <div class="te-vitals ${health < 0.3 * full ? 'te-low-health' : ''}">
-      ${icon(HEART)}<b>HEALTH ${Math.ceil(health)}</b><span>Lives ${lives}</span>
-      <i><i style="width:${((100 * health) / full).toFixed(1)}%"></i></i>
-    </div>
-    <p class="te-weapon ${run.reload > 0 ? 'te-reloading' : ''}"><span>${WEAPON_NAMES[run.weapon]}</span><b>${rounds(run)}</b></p>
-    <div class="te-reticle ${run.aiming ? 'te-aiming' : ''} ${target ? 'te-locked' : ''}" role="img" aria-label="Aim reticle">
-      <i></i><i></i><i></i><i></i>
-    </div>
-    <p class="te-progress" role="img" aria-label="Chapter progress">
-      ${[0, 1, 2].map((i) => html`<i class=${i < progress ? 'te-reached' : ''}></i>`)}
-    </p>
-    <p class="te-toast" role="status">${now.toast}</p>
-    ${pad(now, isReady(run))}
-    <p class="te-keys">
-      <span><kbd>W</kbd><kbd>A</kbd><kbd>S</kbd><kbd>D</kbd> Move</span><span><kbd>F</kbd> Fire</span>
-      <span><kbd>R</kbd> Reload</span><span><kbd>E</kbd> Rescue</span>
-    </p>
     ${now.card ? dialog(now.card, chapter) : nothing}`
 }
 

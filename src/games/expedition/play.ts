@@ -45,6 +45,7 @@ function lay(card: cards.Card | null) {
   now.card = card
   controls.clear()
   render()
+  if (canvas) canvas.inert = card !== null
   setStage(card === null)
   if (card) settle(place)
   const goal = card ? overlay.querySelector<HTMLElement>('.te-card .btn:last-child') : canvas
