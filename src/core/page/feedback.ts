@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { TavroCommunity } from '../features/api'
 import { keptForm } from '../forms/kept-form'
+import { requireProfile } from '../people/rights'
 
 const KINDS = ['Suggestion', 'Problem', 'What I like']
 
@@ -50,11 +51,7 @@ function send(event: Event, dialog: Dialog): void {
   event.preventDefault()
   const { kind, details } = typed.values
   const text = details.trim()
-  if (!TavroCommunity.isRegistered()) {
-    dialog.close()
-    TavroCommunity.signIn()
-    return
-  }
+  if (!requireProfile()) return dialog.close()
   if (text.length < 5) return dialog.draw(form(dialog, 'Please write at least 5 characters.'))
   dialog.close()
   if (TavroCommunity.prepareCommunityDraft(`[Website feedback] ${kind}`, text)) typed.forget()

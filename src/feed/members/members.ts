@@ -4,7 +4,7 @@ import { added } from '../../core/features/features'
 import { openMenu } from '../../core/page/menu'
 import { askForChat } from '../../core/people/ask-chat'
 import { holdPeople, nameOf, person, profileOf, uid } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { requireProfile } from '../../core/people/rights'
 import { type MemberId, state, type Thread } from '../../core/state'
 import { fmtDate, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
@@ -47,9 +47,7 @@ let timer: ReturnType<typeof setInterval> | undefined
 
 function mayLook(): boolean {
   openMenu(false)
-  if (profileComplete()) return true
-  window.TavroCommunity.signIn()
-  return false
+  return requireProfile()
 }
 
 function show(id: MemberId | null): void {

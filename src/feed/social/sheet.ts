@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { nameOf, photoUrl } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { requireProfile } from '../../core/people/rights'
 import { state, type Thread } from '../../core/state'
 import { isVideo } from '../../lib/media'
 import { type Dialog, openDialog } from '../../ui/dialog'
@@ -21,10 +21,7 @@ let said = ''
 /** Saves a post's text and files on the device, or hands the post to a phone's status or story. */
 export function openSheet(postId: string, forWhat: Purpose): void {
   closePostShare()
-  if (!profileComplete()) {
-    window.TavroCommunity.signIn()
-    return
-  }
+  if (!requireProfile()) return
   const found = state.threads.find((one) => one.id === postId && isVisible(one))
   if (!found) return
   post = found

@@ -1,7 +1,7 @@
 import { explain } from '../../core/backend/call'
 import { addTaps } from '../../core/features/taps'
 import { uid } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { requireProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
@@ -42,10 +42,7 @@ const SAID: Record<string, string | undefined> = {
 }
 
 async function follow(target: string, action: string): Promise<void> {
-  if (!state.session || (action === 'request' && !profileComplete())) {
-    window.TavroCommunity.signIn()
-    return
-  }
+  if ((!state.session || action === 'request') && !requireProfile()) return
   const member = uid()
   const { error } = await state.sb!.rpc('tav_follow_action', { p_target: target, p_action: action })
   if (error) toast(explain(error, 'Could not update this follow.'))
@@ -57,10 +54,7 @@ async function follow(target: string, action: string): Promise<void> {
 }
 
 async function repost(postId: string): Promise<void> {
-  if (!profileComplete()) {
-    window.TavroCommunity.signIn()
-    return
-  }
+  if (!requireProfile()) return
   const undo = state.myReposts.has(postId)
   const { error } = await state.sb!.rpc('tav_repost', { p_post: postId, p_undo: undo })
   if (error) toast(explain(error))
