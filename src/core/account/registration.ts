@@ -6,7 +6,7 @@ import { keep } from '../../ui/storage'
 import { toast } from '../../ui/toast'
 import { explain } from '../backend/call'
 import { SIGNUP_TYPE_KEY } from '../features/api'
-import { added } from '../features/features'
+import { keptAdded } from '../features/features'
 import { addTaps } from '../features/taps'
 import { backToReading, coverPage } from '../page/focus'
 import { closePanels, render } from '../page/frame'
@@ -176,7 +176,7 @@ function paint(): void {
           </div>
         </form>
         ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
-        ${added('me')}
+        ${keptAdded('me')}
       </div>`,
   )
   showPhoto(registered, isMinor(details), closeUnlessChanged)

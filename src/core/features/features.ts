@@ -1,4 +1,5 @@
 import { nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import type { About, Entry, Feature, OwnerButton, Spots } from './feature'
 
 /** A feature: its facts, and what its code has handed over so far. */
@@ -101,13 +102,21 @@ export function fetchAdditions(spot: keyof Spots): void {
   }
 }
 
-/** What features add to a spot: markup to stand there, or whatever else the spot takes. */
-export function added<Spot extends keyof Spots>(
-  spot: Spot,
-  ...args: Parameters<Spots[Spot]>
-): NonNullable<ReturnType<Spots[Spot]>>[] {
+function shownAt<Spot extends keyof Spots>(spot: Spot, args: Parameters<Spots[Spot]>) {
   fetchAdditions(spot)
   return additionsTo(spot)
-    .map((show) => show(...(args as never[])))
-    .filter((one) => one !== nothing && one !== null && one !== undefined) as never
+    .map((show) => ({ show, what: show(...(args as never[])) }))
+    .filter(({ what }) => what !== nothing && what !== null && what !== undefined)
 }
+
+/** What features add to a spot: markup to stand there, or whatever else the spot takes. */
+export const added = <Spot extends keyof Spots>(spot: Spot, ...args: Parameters<Spots[Spot]>) =>
+  shownAt(spot, args).map(({ what }) => what) as NonNullable<ReturnType<Spots[Spot]>>[]
+
+/** The same where members open things and write: each piece keeps that when another comes to stand before it. */
+export const keptAdded = <Spot extends keyof Spots>(spot: Spot, ...args: Parameters<Spots[Spot]>) =>
+  repeat(
+    shownAt(spot, args),
+    ({ show }) => show,
+    ({ what }) => what,
+  )

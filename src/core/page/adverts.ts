@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { keepsRoom } from '../../ui/kept-room'
-import { added } from '../features/features'
+import { added, keptAdded } from '../features/features'
 import { state } from '../state'
 
 const FEED = new Set(['home', 'all', 'discussion'])
@@ -15,7 +15,7 @@ export function drawAdverts(): void {
   draw(
     'advertRail',
     html`<div ${keepsRoom(`column-${state.cat}`, state.cat === 'home' ? 546 : 250)}>
-        <div class="stack">${added('column')}</div>
+        <div class="stack">${keptAdded('column')}</div>
       </div>
       <h2>Advert Corner</h2>
       <div ${keepsRoom('adverts', 250)}>

@@ -5,7 +5,7 @@ import { keep } from '../../ui/storage'
 import { showChosenTabs } from '../../ui/tabs'
 import { rememberPlace } from '../account/asked-for'
 import { NOT_SET_UP } from '../backend/vocabulary'
-import { added, codeOf, type Known, markAdditions, onArrival, records } from '../features/features'
+import { codeOf, type Known, keptAdded, markAdditions, onArrival, records } from '../features/features'
 import { addressNow, isOwnAddress, type Located, placeNamed, placeNow } from '../features/places'
 import { uid } from '../people/people'
 import { isOne } from '../people/rights'
@@ -22,7 +22,7 @@ import { fitToScreen } from './tall-view'
 export function render(): void {
   drawMenus()
   renderViews()
-  draw('panels', added('panels'))
+  draw('panels', keptAdded('panels'))
   renderPlace()
   for (const record of records()) record.everywhere?.()
   drawAdverts()
