@@ -2,16 +2,25 @@ import { signOut } from '../core/account/session'
 import { rowsChanged } from '../core/backend/backend'
 import { dropPhotos } from '../core/backend/files'
 import { closePanels, render } from '../core/page/frame'
+import { understood } from '../core/people/me'
 import { uid } from '../core/people/people'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
 
 /** "I understand": the next warning shows, if there is one. */
-export async function acknowledgeWarning({ dataset }: HTMLElement): Promise<void> {
-  const seen = state.sb!.from('warnings').update({ seen_at: new Date().toISOString() }).eq('id', dataset.id!)
-  state.warnings = state.warnings.filter((one) => one.id !== dataset.id)
+export function acknowledgeWarning({ dataset }: HTMLElement): void {
+  const id = dataset.id!
+  understood.add(id)
+  state.warnings = state.warnings.filter((one) => one.id !== id)
   render()
-  await seen
+  // The button belongs to the next warning by now, and does not wait for this one.
+  void state
+    .sb!.from('warnings')
+    .update({ seen_at: new Date().toISOString() })
+    .eq('id', id)
+    .then(({ error }) => {
+      if (error) understood.delete(id)
+    })
 }
 
 /** Deletes the public profile and the private details, and signs out. Posts stay, signed "Member". */

@@ -80,7 +80,7 @@ async function readMe(): Promise<undefined> {
   }
   state.isOwner = state.adminRow && state.aal === 'aal2'
   if (!ban.error) state.ban = toSuspension(ban.data)
-  if (!warnings.error) state.warnings = warnings.data
+  if (!warnings.error) state.warnings = warnings.data.filter(({ id }) => !understood.has(id))
   if (!member.error) {
     state.myMember = member.data as OwnMember | null
     state.incomplete = member.data !== null && !member.data.date_of_birth
@@ -93,6 +93,9 @@ async function readMe(): Promise<undefined> {
   if (staff) state.staff = staff
   awaitEnd()
 }
+
+/** Warnings that the member has understood: an answer on its way may not know of it yet. */
+export const understood = new Set<string>()
 
 let askingAgain: ReturnType<typeof setTimeout> | undefined
 let ending: ReturnType<typeof setTimeout> | undefined
