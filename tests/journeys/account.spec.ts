@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test'
 import * as OTPAuth from 'otpauth'
 import { expectAccessible } from '../support/accessible.ts'
 import { gate } from '../support/gate.ts'
+import { untilHearing } from '../support/hearing.ts'
+import { said } from '../support/said.ts'
 import { askForCode, codeFor } from '../support/sign-in.ts'
 import { expect, type JourneyTown, test } from '../support/town.ts'
 
@@ -14,7 +16,10 @@ async function fillDetails(page: Page, born: string) {
   await page.getByLabel(/I have read and agree/).check()
 }
 
-const yearsAgo = (years: number) => `${new Date().getFullYear() - years}-01-01`
+const yearsAgo = (years: number) => {
+  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Africa/Lagos' })
+  return `${Number(today.slice(0, 4)) - years}-01-01`
+}
 
 test('a newcomer signs in by code, registers, adds a photo and is known', async ({ page, town, faults }) => {
   faults.expect(/status of 403/)
@@ -117,6 +122,7 @@ test('an answer from before the photo was saved does not take it away again', as
   const page = await memberPage(ada)
   await page.goto('/')
   await page.getByRole('button', { name: 'Finish profile' }).click()
+  await untilHearing(page)
   const [asked, late] = [gate(), gate()]
   await page.route(
     '**/rest/v1/profiles?*',
@@ -132,7 +138,7 @@ test('an answer from before the photo was saved does not take it away again', as
   await asked.opened
   await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
   await page.getByRole('button', { name: 'Save photo' }).click()
-  await expect(page.getByText(/^Profile photo saved/)).toBeVisible()
+  await expect(said(page)).toHaveText(/^Profile photo saved/)
   const answered = page.waitForResponse('**/rest/v1/profiles?*')
   late.open()
   await answered
@@ -208,6 +214,7 @@ test('what one member had begun is gone for the next on the same phone', async (
   await page.getByRole('button', { name: 'Share a post' }).click()
   await page.getByLabel('Details', { exact: true }).fill('A secret')
   await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await page.waitForFunction(() => window.TavroSearch)
   await page.evaluate(() => window.TavroSearch!.open())
   await page.getByLabel('Search Tavro').last().fill('secret')
   await page.keyboard.press('Escape')
@@ -291,7 +298,7 @@ test('a stranger’s link signs nobody in without a word', async ({
   await page.goto(link)
   const question = page.getByRole('dialog', { name: `Continue as ${stranger.email}?` })
   await question.getByRole('button', { name: 'Not my account' }).click()
-  expect(await here()).toEqual([ada.id, ''])
+  await expect.poll(here).toEqual([ada.id, ''])
 
   // Made to look like another member's own.
   const victim = 'victim@arkelo.test'
@@ -301,7 +308,7 @@ test('a stranger’s link signs nobody in without a word', async ({
     .getByRole('button', { name: 'Continue' })
     .click()
   await expect(page.getByRole('dialog').getByRole('alert')).toHaveText(/^This link has been used/)
-  expect(await here()).toEqual([ada.id, ''])
+  await expect.poll(here).toEqual([ada.id, ''])
 })
 
 test('a code that is out already can be typed, and pasted with its spaces', async ({
@@ -366,7 +373,7 @@ test('a moderator confirms with an authenticator and the tools appear', async ({
   await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret: key }).generate())
   await page.getByRole('button', { name: 'Confirm' }).click()
 
-  await expect(page.getByText('Two-step login is on. Moderator tools are unlocked.')).toBeVisible()
+  await expect(said(page)).toHaveText('Two-step login is on. Moderator tools are unlocked.')
   await menu.click()
   await page.getByText('Moderator tools').first().click()
   await page

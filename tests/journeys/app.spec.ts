@@ -1,4 +1,5 @@
 import { expectAccessible } from '../support/accessible.ts'
+import { said } from '../support/said.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
 
@@ -23,7 +24,7 @@ test.describe('the installed app', () => {
     expect(kept.filter((url) => !url.startsWith(`${town.siteUrl}/`) || url.includes('?'))).toEqual([])
 
     await page.context().setOffline(true)
-    await expect(page.getByText("You're offline. Posts and chat will come back")).toBeVisible()
+    await expect(said(page)).toHaveText(/^You're offline. Posts and chat will come back/)
     // An hour later the session has to be renewed, which needs the network.
     await page.evaluate(() => {
       const session = JSON.parse(localStorage.getItem('sb-127-auth-token')!)
@@ -35,7 +36,7 @@ test.describe('the installed app', () => {
     await page.getByRole('button', { name: 'Privacy & Community Rules' }).first().click()
     await expect(page.getByRole('heading', { name: 'Privacy policy' })).toBeVisible()
     await page.context().setOffline(false)
-    await expect(page.getByText('Back online')).toBeVisible()
+    await expect(said(page)).toHaveText('Back online')
     await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
     await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Kemi' })).toBeVisible()
 
@@ -62,7 +63,8 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   town,
   memberPage,
 }) => {
-  const ada = await town.member({ firstName: 'Ada' })
+  // Nobody else in the town is called so.
+  const ada = await town.member({ firstName: 'Aduke' })
   await town.sql(
     `insert into threads (title, body, author_id) values ('Café by the market', 'Opens on Monday.', $1)`,
     [ada.id],
@@ -126,7 +128,7 @@ test('Back closes what is open, then goes home, then leaves', async ({ town, mem
   await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
   expect(await back()).toBe(true)
   await expect(page.getByRole('heading', { name: /^Ẹ káàbọ̀/ })).toBeVisible()
-  expect(await page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(true)
+  await expect.poll(() => page.evaluate(() => window.tavroCanApplyAndroidUpdate())).toBe(true)
   expect(await back()).toBe(false)
 
   await page.evaluate(() => window.TavroCommunity.signIn())
@@ -160,7 +162,7 @@ test('the phone’s own Back leads from a post to where the reading stopped, and
   await expect(page).toHaveURL(/#post-/)
   await back()
   await expect(page).toHaveURL(/\/$/)
-  expect(await letter.boundingBox()).toEqual(before)
+  await expect.poll(() => letter.boundingBox()).toEqual(before)
 
   await page.getByRole('button', { name: 'Share a post' }).tap()
   await page.locator('#post-body').fill('Half a story')

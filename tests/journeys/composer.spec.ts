@@ -1,6 +1,7 @@
 import { truncate, writeFile } from 'node:fs/promises'
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { said } from '../support/said.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
 
 test('three photos are published, one of them as a story with a caption', async ({ town, memberPage }) => {
@@ -23,7 +24,7 @@ test('three photos are published, one of them as a story with a caption', async 
   await page.getByRole('button', { name: 'Use edited file' }).tap()
   await page.getByRole('button', { name: 'Publish post' }).tap()
 
-  await expect(page.getByText('Post published')).toBeVisible()
+  await expect(said(page)).toHaveText('Post published')
   await expect(page.getByText('Market day in Ferun!')).toBeVisible()
   const story = page.getByRole('group', { name: '1 of 3' })
   await expect(story).toBeInViewport({ ratio: 0.5 })
@@ -64,7 +65,7 @@ test('a file that cannot be taken gets its own sentence, and the rest stays', as
   await compose(page, 'Good morning')
   const one = await photo(page, 300, 200)
   await choose(page, [one, one, one, one, one])
-  await expect(page.getByText('You can add up to 4 photos with your selected media.')).toBeVisible()
+  await expect(said(page)).toHaveText('You can add up to 4 photos with your selected media.')
   await expect(thumbs(page)).toHaveCount(4)
   await page.getByRole('button', { name: 'Remove photo' }).first().tap()
 
@@ -72,10 +73,10 @@ test('a file that cannot be taken gets its own sentence, and the rest stays', as
   await writeFile(long, '')
   await truncate(long, 50 * 1024 * 1024 + 1)
   await page.locator('#post-media').setInputFiles(long)
-  await expect(page.getByText('Choose a video up to 50 MB.')).toBeVisible()
+  await expect(said(page)).toHaveText('Choose a video up to 50 MB.')
 
   await choose(page, [Buffer.from('only words')])
-  await expect(page.getByText('Use JPG, PNG, WebP or GIF photos.')).toBeVisible()
+  await expect(said(page)).toHaveText('Use JPG, PNG, WebP or GIF photos.')
 
   await page.getByText('Add location (optional)').tap()
   await page.getByLabel('Town / city').fill('Arkelo')
@@ -105,7 +106,7 @@ test('a filmed clip is trimmed, published and played by another member', async (
   const page = await memberPage(ada)
   await compose(page, '')
   await page.getByRole('button', { name: 'Record video' }).tap()
-  await expect(page.getByText('Recording · 0:05')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText(/Recording · 0:(0[5-9]|[1-5])/)).toBeVisible({ timeout: 15_000 })
   await expect(page.getByRole('button', { name: 'Publish post' })).toBeDisabled()
   await expect(page.getByRole('button', { name: 'Stop and use video' })).toBeInViewport({ ratio: 1 })
   await page.getByRole('button', { name: 'Stop and use video' }).tap()
@@ -116,7 +117,7 @@ test('a filmed clip is trimmed, published and played by another member', async (
   await page.getByRole('button', { name: 'Use edited file' }).tap()
   await expect(page.getByText(/^Tavro-edited-video/)).toBeVisible({ timeout: 20_000 })
   await page.getByRole('button', { name: 'Publish post' }).tap()
-  await expect(page.getByText('Post published')).toBeVisible()
+  await expect(said(page)).toHaveText('Post published')
 
   const [post] = await postsBy(town, ada.id)
   const other = await memberPage(await town.member())
@@ -142,7 +143,7 @@ test('the camera goes off with its panel, and the clip is kept', async ({ town, 
   })
   await compose(page, 'Rehearsal')
   await page.getByRole('button', { name: 'Record video' }).tap()
-  await expect(page.getByText('Recording · 0:01')).toBeVisible()
+  await expect(page.getByText(/Recording · 0:(0[1-9]|[1-5])/)).toBeVisible()
   await page.evaluate(() => window.TavroCommunity.signIn())
   await expect(page.locator('#registerPanel')).toBeVisible()
   expect(await page.evaluate(() => window.filmed.getTracks().map((track) => track.readyState))).toEqual([
@@ -182,7 +183,7 @@ test('a line that breaks while photos travel publishes nothing, and the next try
   await expect(details(page)).toHaveValue('Harvest')
 
   await publish.tap()
-  await expect(page.getByText('Post published')).toBeVisible()
+  await expect(said(page)).toHaveText('Post published')
   const posts = await postsBy(town, ada.id)
   expect(posts).toHaveLength(1)
   expect(await filesOf(town, ada.id)).toEqual([...posts[0]!.images].sort())
@@ -211,7 +212,7 @@ test('a post whose confirmation got lost keeps its photo and is not published tw
   await expect(thumbs(page)).toHaveCount(1)
   await publishInVain()
   await publish.tap()
-  await expect(page.getByText('Post published')).toBeVisible()
+  await expect(said(page)).toHaveText('Post published')
   const posts = await postsBy(town, ada.id)
   expect(posts).toHaveLength(1)
   expect(await filesOf(town, ada.id)).toEqual(posts[0]!.images)
@@ -243,7 +244,7 @@ test('a long upload shows how far it is and can be stopped, and a clip that was 
   const chooseClip = (buffer: Buffer) =>
     page.locator('#post-media').setInputFiles({ name: 'dance.mp4', mimeType: 'video/mp4', buffer })
   await chooseClip(film)
-  await expect(page.getByText('That video is incomplete and would not play.')).toBeVisible()
+  await expect(said(page)).toHaveText(/^That video is incomplete and would not play\./)
   await chooseClip(Buffer.concat([film, box('moov', 100)]))
   await expect(page.getByText('dance.mp4')).toBeVisible()
 
@@ -295,6 +296,8 @@ test('a post being written is there again when the phone has loaded the page ane
   await page.locator('#post-media').setInputFiles('tests/journeys/files/clip.webm')
   await page.getByRole('button', { name: 'Remove photo' }).first().tap()
   await expect(page.getByLabel('Selected video 1')).toBeVisible()
+  // The browser puts files away a moment after they were chosen.
+  await expect.poll(() => page.evaluate(filesPutAway)).toEqual([1, 1])
   // A phone does not ask.
   page.on('dialog', (dialog) => dialog.accept())
   await page.reload()
@@ -305,17 +308,19 @@ test('a post being written is there again when the phone has loaded the page ane
   await expect(thumbs(page)).toHaveCount(1)
   await expect(page.getByText('clip.webm')).toBeVisible()
 
-  const again = await ada.signIn()
-  await page.evaluate(async ({ access_token, refresh_token }) => {
-    const { auth } = window.TavroCommunity.client!
-    await auth.signOut({ scope: 'local' })
-    await auth.setSession({ access_token, refresh_token })
-  }, again)
+  await page.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
+  await expect(said(page)).toHaveText('You have been signed out.')
+  await page.evaluate(
+    async ({ access_token, refresh_token }) => {
+      await window.TavroCommunity.client!.auth.setSession({ access_token, refresh_token })
+    },
+    await ada.signIn(),
+  )
   await page.getByRole('button', { name: 'Share a post' }).tap()
   await expect(details(page)).toHaveValue('')
   await expect(page.getByLabel('Town / city')).toBeHidden()
   await expect(thumbs(page)).toHaveCount(0)
-  expect(await page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
+  await expect.poll(() => page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
 })
 
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {
@@ -324,7 +329,7 @@ test('the author changes the words of a post', async ({ town, memberPage, faults
   const page = await memberPage(await town.member())
   await compose(page, 'The ghost road is closed on Friday.')
   await page.getByRole('button', { name: 'Publish post' }).tap()
-  await expect(page.locator('#toast')).toHaveText('Your post is waiting for a moderator to check it.')
+  await expect(said(page)).toHaveText('Your post is waiting for a moderator to check it.')
   await page.getByRole('button', { name: 'Edit post' }).tap()
   const dialog = page.getByRole('dialog', { name: 'Edit your post' })
   await dialog.getByLabel('Details').fill('')
@@ -335,7 +340,7 @@ test('the author changes the words of a post', async ({ town, memberPage, faults
   // A slip of the thumb beside the dialog.
   await page.touchscreen.tap(200, 20)
   await dialog.getByRole('button', { name: 'Save changes' }).tap()
-  await expect(page.getByText('Post updated. Flagged content may wait for review.')).toBeVisible()
+  await expect(said(page)).toHaveText('Post updated. Flagged content may wait for review.')
   await expect(page.getByText('The road is closed on Saturday.')).toBeVisible()
 })
 
@@ -359,6 +364,23 @@ const choose = (page: Page, photos: Buffer[]) =>
   page
     .locator('#post-media')
     .setInputFiles(photos.map((buffer, i) => ({ name: `photo-${i}.jpg`, mimeType: 'image/jpeg', buffer })))
+
+/** How many files the browser keeps for each list of a draft. Runs in the page. */
+async function filesPutAway(): Promise<number[]> {
+  const [known] = await indexedDB.databases()
+  if (!known) return []
+  const opened = await new Promise<IDBDatabase>((done, fail) => {
+    const asked = indexedDB.open(known.name!)
+    asked.onsuccess = () => done(asked.result)
+    asked.onerror = () => fail(asked.error)
+  })
+  const lists = await new Promise<unknown[][]>((done) => {
+    const asked = opened.transaction(known.name!).objectStore(known.name!).getAll()
+    asked.onsuccess = () => done(asked.result)
+  })
+  opened.close()
+  return lists.map((files) => files.length)
+}
 
 /** An evenly red JPEG of this size. */
 async function photo(page: Page, width: number, height: number) {

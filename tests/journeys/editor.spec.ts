@@ -54,9 +54,20 @@ test('a clip is trimmed and keeps its sound', async ({ page }) => {
 
   await page.getByLabel('End (seconds)').fill('2.5')
   await page.getByRole('button', { name: 'B&W' }).tap()
+  // Saving takes a second and a half, through which a busy machine may sleep: the page itself looks.
+  const isZoomResting = page.evaluate(
+    () =>
+      new Promise<boolean>((done) => {
+        const editor = document.querySelector('#postMediaEditor')!
+        const look = () => {
+          if (!/Saving video… \d+%/.test(editor.querySelector('#pmeStatus')!.textContent)) return
+          done(editor.querySelector('#pmeZoom')!.matches(':disabled'))
+        }
+        new MutationObserver(look).observe(editor, { subtree: true, childList: true, characterData: true })
+      }),
+  )
   await save.tap()
-  await expect(page.getByText(/^Saving video… \d+%$/)).toBeVisible()
-  await expect(page.getByLabel('Zoom')).toBeDisabled()
+  expect(await isZoomResting).toBe(true)
 
   const clip = await page.evaluate(async () => {
     const file = (await window.edited)!
@@ -87,6 +98,10 @@ test('a stopped save leads back to the edits, and only who says so loses them', 
   await page.goto('/')
   await openEditor(page, 'clip')
   await page.getByRole('button', { name: 'Warm' }).tap()
+  // So slowly that there is time to stop it.
+  await page.locator('#pmePlayer').evaluate((player: HTMLVideoElement) => {
+    player.playbackRate = 0.1
+  })
   await page.getByRole('button', { name: 'Use edited file' }).tap()
   await expect(page.getByText(/^Saving video… [1-9]/)).toBeVisible()
   await page.getByRole('button', { name: 'Cancel saving' }).tap()

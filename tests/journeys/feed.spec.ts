@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { gate } from '../support/gate.ts'
+import { untilHearing } from '../support/hearing.ts'
+import { said } from '../support/said.ts'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../support/town.ts'
 
 interface Post {
@@ -20,7 +23,6 @@ async function publish(town: JourneyTown, author: Member, post: Post = {}): Prom
 }
 
 const card = (page: Page, text: string) => page.locator('[data-feed-key^="post-"]', { hasText: text })
-const said = (page: Page) => page.locator('#toast')
 
 test('a visitor reads the latest posts, and a Daily Update by its link alone', async ({ town, page }) => {
   const ada = await town.member({ firstName: 'Ada' })
@@ -53,10 +55,17 @@ test('under a post without comments it says so at once, and soon after a lost an
   const ada = await town.member({ firstName: 'Ada' })
   await publish(town, ada, { title: 'Quiet evening' })
   const page = await memberPage(ada)
-  await page.route('**/rpc/tav_comments', (route) => route.abort(), { times: 1 })
+  let questions = 0
+  const answer = gate()
+  await page.route('**/rpc/tav_comments', async (route) => {
+    if (++questions === 1) return route.abort()
+    await answer.opened
+    await route.continue()
+  })
   await page.goto('/')
   await card(page, 'Quiet evening').getByRole('button', { name: 'Comment' }).tap()
   await expect(page.getByText('Loading comments…')).toBeVisible()
+  answer.open()
   await expect(page.getByText('No comments yet. Start the conversation.')).toBeVisible()
 })
 
@@ -72,12 +81,19 @@ test('a like shows at once here and soon there; one that is refused goes back', 
   await Promise.all([here.goto('/'), there.goto('/')])
   const like = (page: Page) => card(page, 'Cocoa is ready').locator('[data-feed-like]')
   await expect(like(there)).toHaveText('Like')
+  await untilHearing(there)
 
   // Likes are told at most once a minute, and others like things in this town too.
   await town.sql(`update tav_likes_told set at = '-infinity' where true`)
+  const line = gate()
+  await here.route('**/rest/v1/likes*', async (route) => {
+    await line.opened
+    await route.continue()
+  })
   await like(here).click()
-  await expect(like(here)).toHaveText('Liked · 1', { timeout: 100 })
-  await expect(like(there)).toHaveText('Like · 1', { timeout: 2000 })
+  await expect(like(here)).toHaveText('Liked · 1')
+  line.open()
+  await expect(like(there)).toHaveText('Like · 1')
 
   faults.expect(/status of 400/)
   await town.sql(
@@ -101,6 +117,7 @@ test('a comment being typed survives what others do, and reaches the post in pla
   await talk.getByRole('button', { name: 'Comment' }).click()
   const box = talk.getByPlaceholder('Write a comment…')
   await box.pressSequentially('I will bring ')
+  await untilHearing(page)
 
   await publish(town, ada, { title: 'News from the market' })
   await town.sql(`insert into replies (thread_id, body, author_id) values ($1, 'Good news!', $2)`, [
@@ -204,7 +221,6 @@ test('an answer begun on a card goes on on the page of the post, also after a re
 })
 
 test('a follow is asked for, approved and ended', async ({ town, memberPage }) => {
-  test.slow()
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   await publish(town, ada, { title: 'Drums at dusk' })
   const page = await memberPage(bola)
@@ -218,9 +234,9 @@ test('a follow is asked for, approved and ended', async ({ town, memberPage }) =
   await card(page, 'Drums at dusk').locator('[data-member-profile]').first().click()
   const sheet = page.getByRole('dialog')
   await sheet.getByRole('button', { name: 'Request sent · cancel' }).click()
-  await expect(sheet.getByText('Follow updated')).toBeVisible()
+  await expect(said(sheet)).toHaveText('Follow updated')
   await sheet.getByRole('button', { name: 'Request to follow' }).click()
-  await expect(sheet.getByText('Follow request sent. They must approve it.')).toBeVisible()
+  await expect(said(sheet)).toHaveText('Follow request sent. They must approve it.')
   await page.keyboard.press('Escape')
 
   const other = await memberPage(ada)
@@ -232,8 +248,8 @@ test('a follow is asked for, approved and ended', async ({ town, memberPage }) =
   await other.getByRole('button', { name: 'Approve' }).click()
   await expect(other.getByText(`${bola.name} follows you`)).toBeVisible()
 
-  // The open page asks by itself, every fifteen seconds.
-  await expect(follow).toHaveText('Following ✓', { timeout: 19_000 })
+  // The open page is told.
+  await expect(follow).toHaveText('Following ✓')
   await follow.click()
   await expect(follow).toHaveText('Follow')
 })
@@ -375,6 +391,7 @@ test('a post is shared, reposted and seen, and only its author learns by how man
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   const post = await publish(town, ada, { title: 'Stars over the rock' })
   const page = await memberPage(bola)
+  await page.clock.install()
   await page.goto('/')
   const shown = card(page, 'Stars over the rock')
   await shown.getByRole('button', { name: 'Share' }).click()
@@ -394,12 +411,12 @@ test('a post is shared, reposted and seen, and only its author learns by how man
   await expect(said(page)).toHaveText('Repost removed')
   await expect(page.getByText(`↻ Reposted by ${bola.name}`)).toHaveCount(0)
 
-  // A page tells of the posts that it showed every ten seconds.
+  // A page tells of the posts that it showed, ten seconds after the last.
   await expect
-    .poll(
-      () => town.sql('select from app.post_views where thread_id = $1 and member_id = $2', [post, bola.id]),
-      { timeout: 20_000 },
-    )
+    .poll(async () => {
+      await page.clock.fastForward(10_000)
+      return town.sql('select from app.post_views where thread_id = $1 and member_id = $2', [post, bola.id])
+    })
     .toHaveLength(1)
   const author = await memberPage(ada)
   await author.goto('/')
@@ -434,6 +451,7 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await expect.poll(playing).toEqual([false, false])
 
   // A new post arrives above: the clip goes on where it was.
+  await untilHearing(page)
   await publish(town, ada, { title: 'Fresh bread' })
   await expect(card(page, 'Fresh bread')).toBeAttached()
   expect(await playing()).toEqual([false, false])
@@ -468,7 +486,7 @@ test('back from a post, the member is where the reading stopped', async ({ town,
   await expect(page.getByRole('heading', { name: 'Letter 3' })).toBeInViewport()
   await page.getByRole('button', { name: '← All posts' }).click()
   await expect(letter).toBeInViewport()
-  expect(Math.abs((await letter.boundingBox())!.y - before!.y)).toBeLessThan(3)
+  await expect.poll(async () => Math.abs((await letter.boundingBox())!.y - before!.y)).toBeLessThan(3)
 })
 
 test('a post stays in its place in the list while it is liked or answered', async ({ town, memberPage }) => {
@@ -495,6 +513,8 @@ test('a post stays in its place in the list while it is liked or answered', asyn
   await expect(last.getByText('Comment posted.')).toBeVisible()
   await expect(plantains).toHaveText(inOrder)
 
+  // The like shows before it has arrived.
+  await expect(last.locator('[data-feed-like]')).toBeEnabled()
   await page.getByRole('tab', { name: 'Popular' }).click()
   await expect(plantains).toHaveText(['Plantain one', 'Plantain three', 'Plantain two'])
   await page.getByRole('tab', { name: 'Need comments' }).click()
@@ -596,6 +616,7 @@ test('who deletes is asked first; then the post is gone everywhere, with its com
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   const [author, guest] = [await memberPage(ada), await memberPage(bola)]
   await Promise.all([author.goto('/'), guest.goto('/')])
+  await Promise.all([author, guest].map(untilHearing))
   const upload = (page: Page, { id }: Member) =>
     page.evaluate(
       async (path) => {

@@ -1,4 +1,5 @@
 import { gate } from '../support/gate.ts'
+import { untilHearing } from '../support/hearing.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
 
@@ -76,7 +77,7 @@ test('a link pasted into the open page leads on, and who will not sign in reads 
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect(like).toBeInViewport()
   // A screen's scroll position stops between two dots.
-  expect(Math.abs((await place()) - before)).toBeLessThan(2)
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(2)
 
   // The page may draw, and write its own address, before the browser tells it of the new one.
   await page.evaluate((address) => {
@@ -99,13 +100,15 @@ test('a comment written while the forum still loads stays', async ({ town, membe
     ada.id,
   ])
   const page = await memberPage(ada)
-  const late = gate()
-  await page.route(/rest\/v1\/replies\?select=\*&order/, async (route) => {
+  const [asked, late] = [gate(), gate()]
+  await page.route('**/rpc/tav_comments', async (route) => {
     const response = await route.fetch()
+    asked.open()
     await late.opened
     await route.fulfill({ response })
   })
   await page.goto(`/#post-${post!.id}`)
+  await asked.opened
   await page.getByLabel('Add a comment').fill('I have one.')
   await page.getByRole('button', { name: 'Post comment' }).click()
   const comment = page.getByText('I have one.', { exact: true })
@@ -119,19 +122,22 @@ test('a visitor is told what a place is about before being asked to sign in', as
   await page.goto('/')
   await page.getByRole('button', { name: 'Open categories' }).click()
   const menu = page.getByRole('navigation', { name: 'All categories and account options' })
-  expect((await menu.getByRole('button').allInnerTexts()).map((text) => text.trim())).toEqual([
-    'Home',
-    'Tavro Live',
-    'Chatroom',
-    'Vedor Family',
-    'Arkelo Creators',
-    'Arkelo History & Heroes',
-    'Arkelo Viveverove',
-    'Learn',
-    'Buy&Sell',
-    'Privacy & Community Rules',
-    'Sign in / Join Tavro',
-  ])
+  const lines = async () => (await menu.getByRole('button').allInnerTexts()).map((text) => text.trim())
+  await expect
+    .poll(lines)
+    .toEqual([
+      'Home',
+      'Tavro Live',
+      'Chatroom',
+      'Vedor Family',
+      'Arkelo Creators',
+      'Arkelo History & Heroes',
+      'Arkelo Viveverove',
+      'Learn',
+      'Buy&Sell',
+      'Privacy & Community Rules',
+      'Sign in / Join Tavro',
+    ])
   await menu.getByRole('button', { name: 'Chatroom — preview' }).click()
   await expect(page.getByRole('dialog', { name: 'Chatroom' })).toContainText('Private conversations')
   await page.getByRole('button', { name: 'Sign in / Join to continue' }).click()
@@ -152,37 +158,30 @@ test('columns stand beside the feed from 1100 pixels on', async ({ town, memberP
   await expect(adverts).toBeVisible()
 })
 
-test('what one member writes, the other is told within a second', async ({ town, memberPage }) => {
+test('what one member writes, the other reads without asking', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const reader = await memberPage(await town.member())
   await reader.goto('/')
   await expect(reader.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
+  await untilHearing(reader)
+  const questions: string[] = []
+  reader.on('request', (request) => questions.push(request.url()))
   const writer = await memberPage(ada)
   await writer.goto('/')
   await expect(writer.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
-  const write = (body: string) =>
-    writer.evaluate(async (body) => {
-      await window.TavroCommunity.client!.from('threads').insert({ title: 'Daily update', body })
-    }, body)
-  // The feed is joined a moment after the page shows. News that come late are waited for: they would bring along those
-  // of the next try.
-  let buses = 0
-  await expect(async () => {
-    const news = reader.getByText(`Bus number ${++buses} is here.`)
-    await write(`Bus number ${buses} is here.`)
-    const comes = (timeout: number) =>
-      news.waitFor({ timeout }).then(
-        () => true,
-        () => false,
-      )
-    const isInTime = await comes(1000)
-    if (!isInTime) await comes(3000)
-    expect(isInTime).toBe(true)
-  }).toPass({ timeout: 25_000 })
+  await writer.evaluate(async () => {
+    const body = 'The bus is here.'
+    await window.TavroCommunity.client!.from('threads').insert({ title: 'Daily update', body })
+  })
+  await expect(reader.getByText('The bus is here.')).toBeVisible()
+  expect(questions.filter((address) => /tav_(board|cards)/.test(address))).toEqual([])
 })
 
 test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {
+  // No clock runs: what is said stays until it has been looked at.
+  await page.clock.install()
   await page.goto('/')
+  await page.clock.pauseAt(Date.now() + 60_000)
   const dialog = page.locator('dialog.passing')
   await page.evaluate(() => {
     const dialog = Object.assign(document.createElement('dialog'), { className: 'passing' })
@@ -220,24 +219,22 @@ test('what a moderator hides leaves open pages by itself', async ({ town, member
   }
   const post = await publish('The bridge is open')
   await publish('Something ugly')
-  const words = (await town.sql<{ id: string }>(
+  const [word] = await town.sql<{ id: string }>(
     `insert into replies (thread_id, body, author_id) select $1, 'Ugly word ' || n, $2 from generate_series(1, 9) n
      returning id`,
     [post, ada.id],
-  )) as { id: string }[]
+  )
   const [reader, home] = [await memberPage(await town.member()), await memberPage(await town.member())]
   await reader.goto(`/#post-${post}`)
   await expect(reader.getByText('Ugly word')).toHaveCount(9)
   await home.goto('/')
   await expect(home.getByText('Something ugly')).toBeVisible()
+  await Promise.all([reader, home].map(untilHearing))
 
   await town.sql(`update threads set status = 'hidden' where title = 'Something ugly'`)
   await expect(home.getByText('Something ugly')).toHaveCount(0)
-  // The feed is joined a moment after the page shows.
-  await expect(async () => {
-    await town.sql(`update replies set status = 'hidden' where id = $1`, [words.pop()!.id])
-    await expect(reader.getByText('Ugly word')).toHaveCount(words.length, { timeout: 1500 })
-  }).toPass()
+  await town.sql(`update replies set status = 'hidden' where id = $1`, [word!.id])
+  await expect(reader.getByText('Ugly word')).toHaveCount(8)
 })
 
 test('a page that was opened while the backend was away fills when it is back', async ({ page, faults }) => {

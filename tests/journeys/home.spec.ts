@@ -31,6 +31,8 @@ test('the home page brings its own code alone; what is tapped before its code ha
   const page = await memberPage(await town.member())
   await page.goto('/')
   await expect(page.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
+  // What comes after the first sight has come.
+  await page.waitForFunction(() => window.TavroSearch && window.TavroMembers)
   await page.waitForLoadState('networkidle')
   const own = await fetchedCode(page)
   expect(own).toContain('feed')

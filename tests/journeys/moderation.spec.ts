@@ -1,6 +1,8 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { untilHearing } from '../support/hearing.ts'
 import { openTools } from '../support/moderator-tools.ts'
+import { said } from '../support/said.ts'
 import { shot } from '../support/shot.ts'
 import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
 
@@ -56,11 +58,17 @@ test('a reported comment reaches an open moderator page, is hidden and leaves th
   const rude = await town.member({ surname: 'Rude' })
   const post = await publish(town, await town.member(), 'Who has seen my goat?')
   await say(town, rude, post, 'Your goat is better off without you.')
+  // What others have left for the moderators would be counted too.
+  await town.sql(`
+    update reports set resolved_at = now() where resolved_at is null;
+    update threads set status = 'hidden' where status = 'held';
+    update replies set status = 'hidden' where status = 'held';
+    update challenge_entries set status = 'hidden' where status = 'held'`)
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
   const tools = await openTools(moderator)
   const entry = tools.getByRole('button', { name: /^Reports & review/ })
-  const before = Number((await entry.innerText()).replace(/\D/g, ''))
+  await untilHearing(moderator)
 
   const member = await memberPage(await town.member())
   await member.goto(`/#post-${post}`)
@@ -77,10 +85,10 @@ test('a reported comment reaches an open moderator page, is hidden and leaves th
   await member.getByPlaceholder(/^Anything the moderators/).fill('He says this to everybody.')
   await expectAccessible(member, '#threadView')
   await report()
-  await expect(member.getByText('Thanks. A moderator will review it.')).toBeVisible()
-  await expect(entry).toHaveText(new RegExp(`${before + 1}$`))
+  await expect(said(member)).toHaveText('Thanks. A moderator will review it.')
+  await expect(entry).toHaveText(/review\s*1$/)
   await report()
-  await expect(member.getByText('You already reported this. A moderator will look at it.')).toBeVisible()
+  await expect(said(member)).toHaveText('You already reported this. A moderator will look at it.')
 
   await entry.click()
   const reported = item(moderator, 'better off')
@@ -88,7 +96,7 @@ test('a reported comment reaches an open moderator page, is hidden and leaves th
   await expect(reported).toContainText('He says this to everybody.')
   await expectAccessible(moderator, '#reviewView')
   await reported.getByRole('button', { name: 'Hide' }).click()
-  await expect(moderator.getByText('Hidden from members')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Hidden from members')
   await expect(reported).toBeHidden()
   await member.reload()
   await expect(member.getByText('No comments yet')).toBeVisible()
@@ -105,6 +113,7 @@ test('a post with a filtered word waits until a moderator approves it', async ({
   const neighbour = await memberPage(await town.member())
   await neighbour.goto('/')
   await expect(neighbour.getByText('Latest posts')).toBeVisible()
+  await untilHearing(neighbour)
   const unseen = await neighbour.evaluate(async () => {
     const { data } = await window.TavroCommunity.client!.from('threads')
       .select('id')
@@ -118,7 +127,7 @@ test('a post with a filtered word waits until a moderator approves it', async ({
   await item(moderator, 'yams in June').getByRole('button', { name: 'Open' }).click()
   await moderator.getByRole('button', { name: '← Reports & review' }).click()
   await item(moderator, 'yams in June').getByRole('button', { name: 'Approve' }).press('Enter')
-  await expect(moderator.getByText('Approved. Everyone can see it now.')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Approved. Everyone can see it now.')
   await expect(item(moderator, 'yams in June')).toBeHidden()
   await expect(moderator.locator('#reviewView button:focus')).toHaveCount(1)
   await expect(neighbour.getByText('yams in June').first()).toBeVisible()
@@ -131,6 +140,7 @@ test('an entry to the weekly challenge that the filter holds back waits beside t
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
   await expect(moderator.getByText('Latest posts')).toBeVisible()
+  await untilHearing(moderator)
   const author = await town.member()
   await town.sql(`
     insert into challenges (id, title, entry_type, starts_on, ends_on)
@@ -145,7 +155,7 @@ test('an entry to the weekly challenge that the filter holds back waits beside t
   const entry = item(moderator, 'sold me yams')
   await shot(moderator, 'moderation-held-entry')
   await entry.getByRole('button', { name: 'Approve' }).click()
-  await expect(moderator.getByText('Entry approved')).toBeVisible()
+  await expect(said(moderator)).toHaveText('Entry approved')
   await expect(entry).toBeHidden()
 })
 
@@ -160,6 +170,7 @@ test('a suspension shows on the open page, stops page and database, and can be l
   const member = await memberPage(loud)
   await member.goto(`/#post-${post}`)
   await expect(member.getByLabel('Add a comment')).toBeVisible()
+  await untilHearing(member)
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await openMembers(moderator)
@@ -170,7 +181,7 @@ test('a suspension shows on the open page, stops page and database, and can be l
   await moderator.getByLabel('Reason').fill('Shouting at the elders')
   await expectAccessible(moderator, '#modPanel')
   await moderator.getByRole('button', { name: 'Suspend account' }).click()
-  await expect(moderator.getByText(`${loud.name} is suspended`)).toBeVisible()
+  await expect(said(moderator)).toHaveText(`${loud.name} is suspended`)
   const [ban] = await town.sql(
     'select until - now() as left, banned_by is not null as signed from bans where user_id = $1',
     [loud.id],
@@ -182,7 +193,7 @@ test('a suspension shows on the open page, stops page and database, and can be l
   ).toBeVisible()
   await member.getByLabel('Add a comment').fill('Six is too early!')
   await member.getByRole('button', { name: 'Post comment' }).click()
-  await expect(member.getByText('Your account is suspended, so you can read but not post.')).toBeVisible()
+  await expect(said(member)).toHaveText('Your account is suspended, so you can read but not post.')
   const comment = () =>
     member.evaluate(async (post) => {
       const { error } = await window.TavroCommunity.client!.from('replies').insert({
@@ -194,7 +205,7 @@ test('a suspension shows on the open page, stops page and database, and can be l
   expect(await comment()).toBe('Your account is suspended, so you can read but not post.')
 
   await rowOf(moderator, loud).getByRole('button', { name: 'Lift suspension' }).click()
-  await expect(moderator.getByText(`${loud.name}'s suspension has been lifted`)).toBeVisible()
+  await expect(said(moderator)).toHaveText(`${loud.name}'s suspension has been lifted`)
   await expect(member.getByText(/^Your account is suspended until/)).toBeHidden()
   expect(await comment()).toBeUndefined()
 })
@@ -216,7 +227,7 @@ test('reports that could not be read are not shown as none', async ({ town, memb
   await page.getByRole('button', { name: 'Try again' }).click()
   const reported = item(page, rude.name).filter({ hasText: 'Scam or fraud' })
   await reported.getByRole('button', { name: 'Dismiss report' }).first().click()
-  await expect(page.getByText('Report dismissed')).toBeVisible()
+  await expect(said(page)).toHaveText('Report dismissed')
   await expect(page.getByRole('alert').filter({ hasText: 'could not be loaded' })).toBeHidden()
 })
 
@@ -226,6 +237,7 @@ test('a warning reaches the open page and waits until it is understood', async (
   const member = await memberPage(ada)
   await member.goto('/')
   await expect(member.getByText('“Be kind to visitors.”')).toBeVisible()
+  await untilHearing(member)
 
   const moderator = await memberPage(await town.member({ moderator: true }))
   await openMembers(moderator)
@@ -237,12 +249,14 @@ test('a warning reaches the open page and waits until it is understood', async (
   await expect(moderator.locator('#modErr')).toHaveText('Write the warning message.')
   await message.fill('No phone numbers in posts.')
   await moderator.getByRole('button', { name: 'Send warning' }).click()
-  await expect(moderator.getByText(`Warning sent to ${ada.name}`)).toBeVisible()
+  await expect(said(moderator)).toHaveText(`Warning sent to ${ada.name}`)
 
   await member.getByRole('button', { name: 'I understand' }).click()
   await expect(member.getByText('“No phone numbers in posts.”')).toBeVisible()
   await member.getByRole('button', { name: 'I understand' }).click()
   await expect(member.getByText('A moderator has sent you a warning')).toBeHidden()
+  const unseen = () => town.sql('select from warnings where user_id = $1 and seen_at is null', [ada.id])
+  await expect.poll(unseen).toEqual([])
   await member.reload()
   await expect(member.getByText('Latest posts')).toBeVisible()
   await expect(member.getByText('A moderator has sent you a warning')).toBeHidden()
@@ -257,7 +271,7 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   await openMembers(moderator)
   const press = async (name: string, answer: string) => {
     await rowOf(moderator, ada).getByRole('button', { name, exact: true }).click()
-    await expect(moderator.getByText(answer)).toBeVisible()
+    await expect(said(moderator)).toHaveText(answer)
   }
   await press('Make host', 'Only verified members aged 18+ can be hosts.')
   await press('Verify', `${ada.name} is now verified`)
@@ -277,7 +291,7 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   )
   await openMembers(owner)
   await rowOf(owner, ada).getByRole('button', { name: 'Make moderator' }).click()
-  await expect(owner.getByText(`${ada.name} is now a moderator. Their tools unlock`)).toBeVisible()
+  await expect(said(owner)).toContainText(`${ada.name} is now a moderator. Their tools unlock`)
 
   await openReview(moderator)
   const word = moderator.getByPlaceholder('Add a word or phrase')
@@ -344,12 +358,12 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
     route.request().method() === 'DELETE' ? route.fulfill({ json: [] }) : route.continue()
   await page.route('**/rest/v1/profiles*', refuse)
   await confirm.click()
-  await expect(page.getByText('Your details were not deleted.')).toBeVisible()
+  await expect(said(page)).toContainText('Your details were not deleted.')
   expect(await left()).toMatchObject({ profiles: 1, details: 1 })
   await page.unroute('**/rest/v1/profiles*', refuse)
 
   await confirm.click()
-  await expect(page.getByText('Your details have been deleted and you have been signed out.')).toBeVisible()
+  await expect(said(page)).toHaveText('Your details have been deleted and you have been signed out.')
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   expect(await left()).toEqual({ profiles: 0, details: 0, photos: 0, posts: 1, accounts: 1 })
   await page.goto(`/#post-${post}`)
