@@ -106,6 +106,8 @@ describe('jumping', () => {
     const { events, run } = played(13, { x: 33 }, { jump: true })
     expect(events).toEqual(['jump'])
     expect(run.y + 1.27).toBeLessThanOrEqual(2.35)
+    // Where the head touches the rock already, the feet stay on the ground.
+    expect(played(1, { x: 8 }, { jump: true }, 1).run).toMatchObject({ y: 0, ground: 0 })
     expect(played(20, { x: 17, y: 0 }, { right: true }, 1).run.x).toBeCloseTo(18 - 0.19)
   })
 })

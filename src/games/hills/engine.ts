@@ -244,7 +244,6 @@ function move(run: Run, { platforms, end }: Trail, before: { x: number; y: numbe
     if (!ceilings.length) return
     run.y = Math.min(...ceilings) - height
     run.vy = 0
-    return
   }
 
   let landing: Platform | undefined
