@@ -11,7 +11,7 @@ import { howToPlay } from './how-to-play'
 import { begin, changeView, end, resume, togglePause } from './run'
 import type { Hero } from './runner'
 import type { View } from './scene'
-import { isOwner, now, openJourney, place, render, SOUND, setStage, showLobby, store } from './screen'
+import { isOwner, now, openJourney, place, render, renderAt, SOUND, setStage, showLobby, store } from './screen'
 import { waiting } from './view'
 
 const { snapshot, count } = TavroHillsEngine
@@ -22,11 +22,11 @@ const actions: Record<string, () => void> = {
     const saved = waiting(now)
     if (!saved || saved.level === now.trail) return void begin(now.trail, saved)
     now.asking = true
-    render()
+    renderAt('cancel-fresh')
   },
   fresh() {
     now.asking = true
-    render()
+    renderAt('cancel-fresh')
   },
   'confirm-fresh'() {
     now.run = null
@@ -34,7 +34,7 @@ const actions: Record<string, () => void> = {
   },
   'cancel-fresh'() {
     now.asking = false
-    render()
+    renderAt('play')
   },
   rules() {
     const back = html`

@@ -33,7 +33,7 @@ let isMenuWanted = false
 
 export function showLobby() {
   isMenuWanted = false
-  render()
+  renderAt('play')
 }
 
 /** Draws the menu, or what lies over the picture of a run. */
@@ -42,12 +42,18 @@ export function render() {
   if (window.TavroExpedition && !isMenuWanted) {
     window.TavroExpedition.menu(place, () => {
       isMenuWanted = true
-      render()
+      renderAt('play')
       bringUpGame(place)
     })
     return
   }
   draw(place, menu(now, window.TavroExpedition !== undefined))
+}
+
+/** Draws anew where the pressed button goes away, and leads the keyboard on to the one of that action. */
+export function renderAt(action: string) {
+  render()
+  place.querySelector<HTMLElement>(`[data-aha="${action}"]`)?.focus({ preventScroll: true })
 }
 
 /** Call it whenever the game begins, ends, rests or goes on; `pressed` when a press of the member's did it. */
