@@ -63,7 +63,7 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
       (here) =>
         performance
           .getEntriesByType('resource')
-          .filter(({ startTime, name }) => startTime > here && !name.endsWith('.jpg'))
+          .filter(({ startTime, name }) => startTime > here && !name.includes('hills-behind'))
           .reduce((sum, one) => sum + (one as PerformanceResourceTiming).encodedBodySize / 1000, 0),
       here,
     )

@@ -3,6 +3,7 @@
 import { writeFile } from 'node:fs/promises'
 import { chromium } from '@playwright/test'
 import { seeded } from '../src/lib/random'
+import { picture } from '../supabase/demo/picture'
 import { findChromium } from './browser'
 
 const [WIDTH, HEIGHT] = [1536, 1024]
@@ -67,7 +68,7 @@ function row(y: number, width: number, from: number) {
   return houses
 }
 
-const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${WIDTH}" height="${HEIGHT}">
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${WIDTH}" height="${HEIGHT}">
   <path fill="#F9D99A" d="M0 0h${WIDTH}v${HEIGHT}H0Z"/>
   <path fill="#F6C673" d="M0 330q380 -46 768 0t768 0v700H0Z"/>
   <path fill="#F2B25A" d="M0 500q380 -40 768 0t768 0v560H0Z"/>
@@ -92,7 +93,6 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} $
 </svg>`
 
 const browser = await chromium.launch({ executablePath: findChromium() })
-const page = await browser.newPage({ viewport: { width: WIDTH, height: HEIGHT } })
-await page.setContent(`<style>body { margin: 0 }</style>${picture}`)
-await writeFile('src/games/pictures/hills-behind.jpg', await page.screenshot({ type: 'jpeg', quality: 78 }))
+const page = await browser.newPage()
+await writeFile('src/games/pictures/hills-behind.webp', await picture(page, drawing, WIDTH, HEIGHT, 0.78))
 await browser.close()

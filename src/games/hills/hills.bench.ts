@@ -24,7 +24,7 @@ export async function measureHills(): Promise<Figure[]> {
     play: (page) => page.keyboard.down('ArrowRight'),
   })
   // The hub may have shown the photograph already.
-  const photograph = statSync('src/games/pictures/hills-behind.jpg').size / 1000
+  const photograph = statSync('src/games/pictures/hills-behind.webp').size / 1000
   return [
     { what: 'the first run over the hills', measured: weight + photograph, unit: 'KB', atMost: 300 },
     { what: 'until the longest trail stands', measured: built, unit: 'ms', atMost: 2000 },

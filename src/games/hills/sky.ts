@@ -1,7 +1,7 @@
 import * as THREE from 'three'
 import type { Random } from '../../lib/random'
 import { painted } from '../adventures/painted'
-import hills from '../pictures/hills-behind.jpg'
+import hills from '../pictures/hills-behind.webp'
 import type { Trail } from './levels'
 import type { Air } from './palette'
 import { mistPuff } from './textures'

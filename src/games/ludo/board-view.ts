@@ -1,5 +1,5 @@
 import { html, nothing, svg } from 'lit-html'
-import hills from '../pictures/hills-behind.jpg'
+import hills from '../pictures/hills-behind.webp'
 import { type Cell, COLOURS, HOME, LANES, position, ROUTE, SAFE } from './board'
 import type { LudoGame } from './rules'
 
