@@ -11,7 +11,18 @@ import { howToPlay } from './how-to-play'
 import { begin, changeView, end, resume, togglePause } from './run'
 import type { Hero } from './runner'
 import type { View } from './scene'
-import { isOwner, now, openJourney, place, render, renderAt, SOUND, setStage, showLobby, store } from './screen'
+import {
+  isOwner,
+  now,
+  openJourney,
+  place,
+  render,
+  renderAt,
+  SOUND,
+  setStage,
+  showLobby,
+  store,
+} from './screen'
 import { waiting } from './view'
 
 const { snapshot, count } = TavroHillsEngine
