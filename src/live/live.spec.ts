@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../tests/support/accessible'
-import { planClass, plays } from '../../tests/support/live-class'
+import { planClass, plays, test } from '../../tests/support/live-class'
 import { askForCode, codeFor, setUpTwoSteps } from '../../tests/support/sign-in'
-import { expect, type JourneyTown, type Member, test } from '../../tests/support/town'
+import { expect, type JourneyTown, type Member } from '../../tests/support/town'
 
 const openLive = async (page: Page) => {
   await page.goto('/#live')
@@ -19,7 +19,7 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   town,
   memberPage,
 }) => {
-  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const [ada, bola] = [await town.member({ firstName: 'Aduni' }), await town.member({ firstName: 'Bola' })]
   const [host, guest] = [await memberPage(ada), await memberPage(bola)]
   const moderator = await memberPage(await town.member({ moderator: true }))
   await openLive(host)
@@ -53,7 +53,7 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await guest.reload()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   expect(guest.url()).not.toContain('meeting=')
-  await expect(host.getByText('1 guest waiting to come in')).toBeVisible()
+  await expect(host.locator('#toast')).toContainText('1 guest waiting to come in')
   await host.getByRole('button', { name: 'People' }).click()
   await host.getByRole('button', { name: 'Admit', exact: true }).click()
   await expect(guest.getByRole('heading', { name: 'Cocoa farming questions' })).toBeVisible()
@@ -140,9 +140,10 @@ test('guests write beside the picture until the host mutes them', async ({ town,
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
   await moderator.locator('[data-action="review"]').first().dispatchEvent('click')
-  const report = moderator.locator('.rev-item', { hasText: 'Cocoa farming' })
+  const reported = moderator.locator(`a[href$="#live-${id}"]`)
+  const report = moderator.locator('.rev-item', { has: reported })
   await expect(report).toContainText(ada.name)
-  await report.getByRole('link', { name: 'Open' }).click()
+  await reported.click()
   await expect(moderator.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
 })
 
@@ -214,4 +215,29 @@ test('a visitor who follows a link to a class is asked to sign in, once', async 
   await page.evaluate(() => window.TavroSearch!.open())
   await page.getByRole('searchbox').fill(`cocoa ${ada.name.split(' ')[0]}`)
   await expect(page.getByText(`${ada.name} · Starts`)).toBeVisible()
+})
+
+test('what happens while a page still joins the change feed is not lost to it', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const id = await planClass(town, ada, [bola])
+  const page = await memberPage(bola)
+  await page.addInitScript(() => {
+    const { send } = WebSocket.prototype
+    const joined = new Promise((join) => Object.assign(window, { join }))
+    WebSocket.prototype.send = function (words) {
+      void joined.then(() => send.call(this, words))
+    }
+  })
+  await page.goto(`/#live-${id}`)
+  await expect(page.getByText('No comments yet.')).toBeVisible()
+  await town.sql(
+    `update live_sessions set status = 'live', stream = 'youtube', youtube_id = 'abcdefghijk' where id = '${id}'`,
+  )
+  await town.as(ada, `insert into live_comments (session_id, body) values ($1, 'Good evening')`, [id])
+  await page.evaluate('join()')
+  await expect(page.getByTitle('Cocoa farming')).toBeVisible()
+  await expect(page.getByText('Good evening')).toBeVisible()
 })

@@ -6,8 +6,9 @@ export const test = town.extend({
   memberPage: ({ memberPage }, use) =>
     use(async (member) => {
       const page = await memberPage(member)
-      await page.addInitScript(() => {
+      await page.context().addInitScript(() => {
         const devices = navigator.mediaDevices
+        if (!devices) return
         const small = { width: 320, height: 180 }
         for (const name of ['getUserMedia', 'getDisplayMedia'] as const) {
           const open = devices[name].bind(devices)

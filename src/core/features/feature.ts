@@ -130,6 +130,8 @@ export interface Feature {
   words?: Record<string, () => { label: string; title: string }>
   /** Rows that changed, by table; `about.ts` names the table too. The change is a hint: read what it names again, under the member's own rights. */
   news?: Record<string, (change: Change) => unknown>
+  /** News begin to come. What has changed since the page asked, on a slow line seconds ago, was told to nobody. */
+  newsBegin?: () => unknown
   /** Reads its record anew: when the code has come, for another member, and when the line was down. */
   refresh?: () => unknown
   /** Another member is here, or nobody: forgets what the last one could read or had begun. */

@@ -63,6 +63,12 @@ function join(name: Channel, member: MemberId | null): void {
     const changed = 'postgres_changes' as any
     channel = channel.on(changed, { event: '*', schema: 'public', table }, tell as never)
   }
+  let hears = false
+  channel.on('system', {}, ({ extension, status }) => {
+    if (hears || extension !== 'postgres_changes' || status !== 'ok') return
+    hears = true
+    for (const { newsBegin } of hearing.flatMap((feature) => feature.records)) void newsBegin?.()
+  })
   const lineIsDown = member && name === 'safety' ? hearTold(channel, member) : undefined
   /** Reads anew what was not told while the line was down. */
   const catchUp = () => {

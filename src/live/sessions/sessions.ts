@@ -66,13 +66,17 @@ const ofSession = (act: (session: LiveSession) => unknown) =>
     return session && act(session)
   })
 
+function readShown(): void {
+  void loadSessions()
+  if (state.view === 'session') void loadChat()
+}
+
 export default {
   draw: { live: drawLive, session: drawSession },
   enter: { live: enterLive, session: enterClass },
   leave: { live: leaveLive, session: forgetWelcome },
   refresh: () => {
-    void loadSessions()
-    if (state.view === 'session') void loadChat()
+    readShown()
     // Whoever has just confirmed the second step may now read what waits for a moderator.
     if (state.view === 'live' && state.aal === 'aal2') loadRequests().catch(() => askAgain('live'))
   },
@@ -108,6 +112,7 @@ export default {
       (row?.user_id ?? old.user_id) === uid() && refreshHostAccess().catch(() => {}),
     ...chatNews,
   },
+  newsBegin: () => ['live', 'session'].includes(state.view) && readShown(),
   adds: {
     'search-data': () => ({
       sessions: live.sessions.filter(({ status }) => status !== 'cancelled').map(toFind),

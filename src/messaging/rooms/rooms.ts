@@ -51,6 +51,7 @@ export default {
     chat_reports: refreshSoon,
     chat_mutes: refreshSoon,
   },
+  newsBegin: () => chat.room && refresh(),
   taps: {
     ...homeTaps,
     ...messageTaps,
