@@ -290,8 +290,10 @@ begin
   elsif p_action = 'leave' then
     update call_people set status = 'left', left_at = now()
     where call_id = p_call and member_id = me and call_people.status = 'accepted';
-    -- Nobody listens on after they have left.
-    perform app.send_out('call-' || p_call, me);
+    -- Nobody listens on after they have left. Who had not come in may still answer, and is not sent out of that.
+    if found then
+      perform app.send_out('call-' || p_call, me);
+    end if;
     if call.recording_by = me then
       update calls set recording = 'off', recording_by = null where id = p_call;
     end if;

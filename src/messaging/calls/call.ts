@@ -64,9 +64,9 @@ export async function answer(id: string, name: string, camera: boolean): Promise
   if (!isFree()) return
   hideCard()
   const own = begin({ name, audioOnly: !camera })
+  own.id = id
   await attempt(own, 'Camera or microphone access was declined.', 'The call could not connect.', async () => {
     await openDevices(own)
-    own.id = id
     // Another page of the member's may have answered: then this one has no say in the call.
     await counted(own, act(id, 'accept'))
     if (own.over) return
@@ -252,11 +252,13 @@ function say(own: Call, label: string): void {
 /** The caller ends the call for everyone; anybody else takes only themselves out. */
 async function hangUp(own: Call, isClosing = false, since = Date.now()): Promise<void> {
   const { id, info } = own
-  const isBack = now.call !== own && now.call?.id === id
-  if (isBack || (info && isOver(info))) return
+  // Whoever has answered anew must not be taken out again.
+  const isBack = () => now.call !== own && now.call?.id === id
+  if (isBack() || (info && isOver(info))) return
   try {
     if (isClosing) return lastWords(id, info?.caller === uid())
     const { caller } = info ?? (await callInfo(id))
+    if (isBack()) return
     await (caller === uid() ? endForAll(id) : act(id, 'leave'))
   } catch (error) {
     // Without a line it is said later: the others would be left with their microphones on.
