@@ -45,7 +45,7 @@ test('two members find each other, talk, and see what became of each message', a
   await bolas.getByRole('button', { name: 'Back to chats' }).click()
   await send(adas, 'Good mornig!')
   await expect(bubbles(adas).getByTitle('Sent')).toBeVisible()
-  await expect(bolas.getByRole('button', { name: 'Chats, 1 unread messages' })).toBeVisible({ timeout: 4000 })
+  await expect(bolas.getByRole('button', { name: 'Chats, 1 unread messages' })).toBeVisible()
   await bolas.locator('[data-tc-open]', { hasText: 'Good mornig!' }).click()
   await expect(bubbles(adas).getByTitle('Read by another participant')).toBeVisible()
   await expect(bolas.getByRole('button', { name: 'Chats', exact: true })).toBeVisible()
@@ -167,16 +167,20 @@ test('what a failed question missed comes without another message', async ({ tow
   const { ada, bola, chat, address } = await friends(town)
   await ask(town, ada, `tav_chat_send('direct', $1, 'The first')`, chat)
   const page = await memberPage(bola)
-  const failOnce = (name: string) => page.route(`**/rpc/${name}`, (route) => route.abort(), { times: 1 })
-  await Promise.all([failOnce('tav_chat_list'), failOnce('tav_chat_snapshot')])
-  await page.goto(address)
+  /** The next question of this name fails; resolves once it has. */
+  const fails = async (name: string, asks: () => Promise<unknown>) => {
+    const failure = page.waitForEvent('requestfailed', (request) => request.url().endsWith(name))
+    await page.route(`**/rpc/${name}`, (route) => route.abort(), { times: 1 })
+    await asks()
+    await failure
+  }
+  const write = (text: string) => () => ask(town, ada, `tav_chat_send('direct', $1, $2)`, chat, text)
+  await fails('tav_chat_news', () => page.goto(address))
   await expect(bubbles(page)).toHaveText(/The first/)
 
-  await failOnce('tav_chat_snapshot')
-  await ask(town, ada, `tav_chat_send('direct', $1, 'The second')`, chat)
+  await fails('tav_chat_snapshot', write('The second'))
   await expect(bubbles(page).last()).toHaveText(/The second/)
-  await failOnce('tav_chat_seen')
-  await ask(town, ada, `tav_chat_send('direct', $1, 'The third')`, chat)
+  await fails('tav_chat_seen', write('The third'))
   await expect(bubbles(page).last()).toHaveText(/The third/)
   const unread = () =>
     ask<{ unread: number }[]>(town, bola, 'tav_chat_list()').then(([thread]) => thread!.unread)
@@ -260,9 +264,9 @@ test('each try at a voice note has a microphone of its own and switches it off',
   await cancel.click()
   await record.click()
   await expect(page.getByText(/Recording voice note/)).toBeVisible()
-  expect(await live()).toBe(1)
+  await expect.poll(live).toBe(1)
   await page.getByRole('button', { name: 'Back to chats' }).click()
-  expect(await live()).toBe(0)
+  await expect.poll(live).toBe(0)
   await page.locator('[data-tc-open]').first().click()
   await expect(page.getByText(/📎 Voice note/)).toHaveCount(0)
 })

@@ -10,8 +10,21 @@ test.use({
   launchOptions: { executablePath: findChromium(), args: ['--disable-quic'] },
 })
 
-/** Hands a push to the page's worker, as the browser does. */
+const workerOf = async (page: Page) =>
+  page.context().serviceWorkers()[0] ?? (await page.context().waitForEvent('serviceworker'))
+
+/** Hands a push to the page's worker, as the browser does, and waits until the worker is done with it. */
 async function pushesTo(page: Page, site: string) {
+  const worker = await workerOf(page)
+  await worker.evaluate(() => {
+    const { waitUntil } = ExtendableEvent.prototype
+    Object.assign(self, { done: 0 })
+    ExtendableEvent.prototype.waitUntil = function (work: Promise<unknown>) {
+      waitUntil.call(this, work)
+      if (this.type === 'push') void work.then(() => (self as unknown as { done: number }).done++)
+    }
+  })
+  let pushed = 0
   const browser = await page.context().newCDPSession(page)
   const registration = new Promise<string>((done) => {
     browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -21,11 +34,25 @@ async function pushesTo(page: Page, site: string) {
   })
   await browser.send('ServiceWorker.enable')
   const registrationId = await registration
-  return (payload: object) =>
-    browser.send('ServiceWorker.deliverPushMessage', {
+  return async (payload: object) => {
+    await browser.send('ServiceWorker.deliverPushMessage', {
       ...{ origin: site, registrationId, data: JSON.stringify(payload) },
     })
+    pushed++
+    await expect.poll(() => worker.evaluate('done')).toBe(pushed)
+  }
 }
+
+/** Resolves when the page hears what its member is told. Call it before the page loads. */
+const hears = (page: Page) =>
+  new Promise<void>((done) => {
+    page.on('websocket', (socket) =>
+      socket.on('framereceived', ({ payload }) => {
+        const [, , topic, event] = JSON.parse(String(payload))
+        if (topic === 'realtime:safety' && event === 'system') done()
+      }),
+    )
+  })
 
 test('the installed app shows a pushed notice while the page is away, and opens its post in the window that is there', async ({
   town,
@@ -60,14 +87,12 @@ test('the installed app shows a pushed notice while the page is away, and opens 
   await expect(page.getByRole('dialog', { name: 'Help improve Tavro' })).toBeVisible()
 
   // The browser has no hand to tap a notice with; its worker is told of the tap.
-  await page
-    .context()
-    .serviceWorkers()[0]!
-    .evaluate(async () => {
-      const worker = self as unknown as ServiceWorkerGlobalScope
-      const [notification] = await worker.registration.getNotifications()
-      worker.dispatchEvent(new NotificationEvent('notificationclick', { notification: notification! }))
-    })
+  const worker = await workerOf(page)
+  await worker.evaluate(async () => {
+    const worker = self as unknown as ServiceWorkerGlobalScope
+    const [notification] = await worker.registration.getNotifications()
+    worker.dispatchEvent(new NotificationEvent('notificationclick', { notification: notification! }))
+  })
   await expect(page.getByRole('heading', { name: 'Rain on the hills' })).toBeVisible()
   await expect(page.getByRole('dialog')).toBeHidden()
 })
@@ -77,10 +102,12 @@ test('a phone that wants to see every push sees it, and the open page that tells
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
+  const isHearing = hears(page)
   await page.goto('/')
   await workerReady(page)
+  await isHearing
   const push = await pushesTo(page, town.siteUrl)
-  const worker = page.context().serviceWorkers()[0]!
+  const worker = await workerOf(page)
   await worker.evaluate(() => {
     const { registration } = self as unknown as ServiceWorkerGlobalScope
     const show = registration.showNotification.bind(registration)

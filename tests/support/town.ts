@@ -51,6 +51,10 @@ export const loseAnswers = (page: Page, address: string) =>
     await route.abort()
   })
 
+/** An answer that a test still holds back or changes when it ends must not fail it. */
+const letGo = (context: BrowserContext) =>
+  Promise.all(context.pages().map((page) => page.unrouteAll({ behavior: 'ignoreErrors' })))
+
 export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>({
   /** Whether the town has people and posts from the start, as `npm start` shows it. */
   demo: [false, { scope: 'worker', option: true }],
@@ -106,6 +110,7 @@ export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>(
   context: async ({ context, faults }, use) => {
     await faults.watch(context)
     await use(context)
+    await letGo(context)
   },
 
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs
@@ -133,7 +138,10 @@ export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>(
       await faults.watch(context)
       return context.newPage()
     })
-    for (const context of contexts) await context.close()
+    for (const context of contexts) {
+      await letGo(context)
+      await context.close()
+    }
   },
 
   memberPage: async ({ visitorPage, signIn }, use) => {

@@ -49,7 +49,7 @@ test('a member raises a hand, is given the word wherever the host is, speaks, an
   await plays(hearer!, `video[aria-label="${guest.name} camera"]`)
 
   await teacher!.getByRole('button', { name: '✓ Done' }).click()
-  await expect(speaker!.getByText('Listening · microphone off')).toBeVisible({ timeout: 4000 })
+  await expect(speaker!.getByText('Listening · microphone off')).toBeVisible()
   await expect(control(speaker!, /Microphone/)).toHaveCount(0)
   await plays(hearer!, '.lr-main')
 
@@ -179,9 +179,8 @@ test('who comes late sees what the host shows, and the board after it', async ({
   await latecomer.goto(`/#live-${id}`)
   await plays(latecomer, '.lr-corner')
   await expect.poll(() => colourOf(latecomer)).toBe('0 0 4')
-  expect(await latecomer.locator('.lr-main').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(
-    1280,
-  )
+  const width = () => latecomer.locator('.lr-main').evaluate((video: HTMLVideoElement) => video.videoWidth)
+  await expect.poll(width).toBe(1280)
 
   await more(teacher, 'Open teaching board')
   await teacher.getByRole('button', { name: 'Show board' }).click()
@@ -289,8 +288,9 @@ test('who is locked while the browser asks for the microphone hears why it stays
     }
   })
   // The page says that it starts before it asks, so the question itself is waited for.
+  const asked = () => member.waitForFunction(() => (window as unknown as { allow?: () => void }).allow)
   const allow = async () => {
-    const question = await member.waitForFunction(() => (window as unknown as { allow?: () => void }).allow)
+    const question = await asked()
     await question.evaluate((answer) => {
       Object.assign(window, { allow: undefined })
       answer!()
@@ -302,6 +302,7 @@ test('who is locked while the browser asks for the microphone hears why it stays
   await expect(control(member, 'Camera on, tap to turn off')).toBeVisible()
 
   await control(member, 'Microphone off, tap to speak').click()
+  await asked()
   await control(watcher, 'More options').click()
   await watcher.getByRole('button', { name: 'Live settings' }).click()
   await watcher.getByLabel('Choose a member').selectOption(guest.id)

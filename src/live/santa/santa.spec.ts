@@ -22,4 +22,6 @@ test('a moderator lets Santa greet everybody, and each browser sees him once', a
   await asked
   await page.waitForTimeout(1000)
   await expect(santa).toBeHidden()
+  // Whoever opens a page of this town next is not greeted.
+  await town.sql('delete from tav_santa_events')
 })

@@ -54,6 +54,8 @@ const expectAllOff = (page: Page) => expect.poll(() => devicesOn(page)).toEqual(
 const screen = (page: Page) => page.getByRole('dialog', { name: /^Private (voice|video) call$/ })
 const card = (page: Page) => page.getByRole('alertdialog')
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+/** What the member was told last, also when the line has gone again. */
+const toast = (page: Page) => page.locator('#toast')
 
 const hears = (page: Page) =>
   untilHeard(
@@ -80,7 +82,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   const { adas, bolas } = await friends(town, memberPage)
   await press(adas, 'Voice call Bola O.')
   await expect(adas.getByText('Calling… waiting for an answer')).toBeVisible()
-  await expect(card(bolas)).toContainText('Incoming call', { timeout: 3000 })
+  await expect(card(bolas)).toContainText('Incoming call')
   await expect(card(bolas)).toContainText('Ada O.')
   await expect(card(bolas)).toContainText('Ringtone playing · check your phone volume if silent.')
   await shot(bolas, 'call-card')
@@ -114,7 +116,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await shot(adas, 'call-log')
   await press(adas, 'Call Bola O. back')
   await press(bolas, 'Decline call')
-  await expect(adas.getByText('The call was declined.')).toBeVisible()
+  await expect(toast(adas)).toHaveText('The call was declined.')
   await expectAllOff(adas)
 })
 
@@ -127,12 +129,12 @@ test('whoever hangs up can call back, and the empty call makes way', async ({ to
   await expect(adas.getByText('A participant left the call.')).toBeVisible()
   await bolas.goto(`/#tav-chat-direct-${chat}`)
   await press(bolas, 'Voice call Ada O.')
-  await expect(card(adas)).toContainText('Bola O.', { timeout: 3000 })
+  await expect(card(adas)).toContainText('Bola O.')
   await press(adas, 'Answer call')
   await Promise.all([hears(adas), hears(bolas)])
   expect(await devicesOn(adas)).toEqual(['audio'])
-  const open = await town.sql(`select from app.calls where caller_id = $1 and ended_at is null`, [ada.id])
-  expect(open).toHaveLength(0)
+  const open = () => town.sql(`select from app.calls where caller_id = $1 and ended_at is null`, [ada.id])
+  await expect.poll(open).toHaveLength(0)
 })
 
 test('a browser without calls says so before anybody is rung', async ({ town, memberPage }) => {
@@ -140,7 +142,7 @@ test('a browser without calls says so before anybody is rung', async ({ town, me
   await bolas.addInitScript(() => Reflect.deleteProperty(window, 'RTCPeerConnection'))
   await bolas.goto(`/?old#tav-chat-direct-${chat}`)
   await press(bolas, 'Voice call Ada O.')
-  await expect(bolas.getByText(/This browser cannot connect calls/)).toBeVisible()
+  await expect(toast(bolas)).toContainText('This browser cannot connect calls')
   await expect(card(adas)).toHaveCount(0)
 })
 
@@ -272,11 +274,11 @@ test('a call is answered on one page of a member, and no microphone outlives its
   await press(adas, 'Voice call Bola O.')
   await Promise.all([expect(card(bolas)).toBeVisible(), expect(card(other)).toBeVisible()])
   await press(other, 'Answer call')
-  await expect(card(bolas)).toHaveCount(0, { timeout: 3000 })
+  await expect(card(bolas)).toHaveCount(0)
   await expect(adas.getByText('Connected · private call')).toBeVisible()
   await adas.close()
   await expect(screen(other)).toHaveCount(0)
-  await expect(other.getByText(/^Call (ended or no answer|disconnected)\.$/)).toBeVisible()
+  await expect(toast(other)).toHaveText(/^Call (ended or no answer|disconnected)\.$/)
 })
 
 test('hanging up while the microphone is being asked for leaves nothing on', async ({ town, memberPage }) => {
@@ -322,7 +324,7 @@ test('what was tapped without a line is made up for', async ({ town, memberPage,
   await expect(card(bolas)).toBeVisible()
   await bolas.context().setOffline(true)
   await press(bolas, 'Answer call')
-  await expect(bolas.getByText('The call could not connect.')).toBeVisible()
+  await expect(toast(bolas)).toHaveText('The call could not connect.')
   await expectAllOff(bolas)
   await bolas.context().setOffline(false)
   await press(bolas, 'Answer call')
@@ -355,11 +357,17 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await shot(adas, 'call-voice-bar')
   await expectAccessible(adas, '.voice-bar')
   await press(adas, 'Voice call in Choir')
-  await expect(adas.getByText('You are already on this call.')).toBeVisible()
-  await bar(adas).getByRole('button', { name: 'Mute', exact: true }).dblclick()
+  await expect(toast(adas)).toHaveText('You are already on this call.')
+  // A hurried finger taps twice, by the clock of the page.
+  await bar(adas)
+    .getByRole('button', { name: 'Mute', exact: true })
+    .evaluate((mute: HTMLElement) => {
+      mute.click()
+      setTimeout(() => mute.click(), 200)
+    })
   await expect(bar(adas).getByRole('button', { name: 'Unmute' })).toBeEnabled()
   await press(bolas, 'Leave call')
-  await expect(bolas.getByText('You left the voice call.')).toBeVisible()
+  await expect(toast(bolas)).toHaveText('You left the voice call.')
   await expectAllOff(bolas)
   await expect(bar(adas)).toContainText('1 on the call')
   expect(await devicesOn(adas)).toEqual(['audio'])
@@ -367,7 +375,7 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   const next = await memberPage(ada)
   await next.goto(`/#tav-chat-group-${id}`)
   await press(next, 'Voice call in Choir')
-  await expect(adas.getByText('You joined this call on another page.')).toBeVisible()
+  await expect(toast(adas)).toHaveText('You joined this call on another page.')
   await expectAllOff(adas)
 })
 

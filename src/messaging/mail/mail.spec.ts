@@ -34,11 +34,12 @@ test('an e-mail about a comment stops by one tap, and again by the member’s ow
   faults.expect(/ERR_FAILED/)
   await own.route(/tav_email_prefs_set/, (route) => route.abort())
   await own.route(/tav_email_prefs_get/, (route) => route.abort(), { times: 1 })
+  const isReadAnew = own.waitForResponse(/tav_email_prefs_get/)
   await choice.tap()
   await expect(own.getByText('Not saved. Please try again.')).toBeVisible()
   await expect(choice).toBeEnabled()
   await expect(choice).not.toBeChecked()
-  await own.waitForResponse(/tav_email_prefs_get/)
+  await isReadAnew
   await expect(own.getByText('Not saved. Please try again.')).toBeVisible()
   await own.unroute(/tav_email_prefs_set/)
   await choice.check()

@@ -160,7 +160,7 @@ test('whoever speaks again is heard again at once', async ({ town, visitorPage }
     const listener = pages.find((page) => page !== speaker)!
     await speaker.evaluate(async () => window.room.publish(await rooms.openMicrophone()))
     const comes = () => window.room.others[0]!.tracks.some(({ media }) => media)
-    await listener.waitForFunction(comes, null, { timeout: 5000 })
+    await listener.waitForFunction(comes)
     await speaker.evaluate(() => (window.room.me.tracks[0] as RoomModule.OwnTrack).stop())
     await listener.waitForFunction(() => !window.room.others[0]!.tracks.length)
   }
