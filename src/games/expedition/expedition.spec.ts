@@ -12,27 +12,72 @@ async function openExpedition(page: Page) {
   await openGame(page, 'Vezer Uzidudave')
 }
 const enter = (page: Page) => page.getByRole('button', { name: /ENTER THE FARM/ })
+const paused = (page: Page) => page.getByRole('heading', { name: 'Mission paused' })
+const keyOf = ({ id }: Member) => `tavro-cocoa-rescue-v1:${id}`
+const keep = (page: Page, member: Member, journey: object) =>
+  page.addInitScript(
+    ([key, saved]) => localStorage.setItem(key!, saved!),
+    [keyOf(member), JSON.stringify(journey)],
+  )
+
+/** A farm whose guards do not see as far as the camp: whoever is slow there is not shot. */
+const easy = { difficulty: 'easy' }
+
+async function arrive(page: Page) {
+  const go = page.getByRole('button', { name: 'Enter the farm →' })
+  await go.click({ timeout: 60_000 })
+}
+
+/** Pauses the mission in the very picture that shows these words; what is returned waits for it. */
+async function pauseAt(page: Page, words: string) {
+  const watch = await page.evaluateHandle((words) => {
+    const pause = (rest: () => void) =>
+      new MutationObserver((_, observer) => {
+        if (!document.querySelector('.te-hud')?.textContent?.includes(words)) return
+        observer.disconnect()
+        window.tavroBack()
+        rest()
+      }).observe(document.body, { subtree: true, childList: true, characterData: true })
+    return { rests: new Promise<void>(pause) }
+  }, words)
+  return () => watch.evaluate(({ rests }) => rests)
+}
+
+/** One finger on the screen. */
+async function fingerOn(page: Page) {
+  const line = await page.context().newCDPSession(page)
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
+    line.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+}
 
 test('a member takes up a weapon, fires, leaves and goes on', async ({ town, memberPage }) => {
   test.setTimeout(120_000)
-  const page = await memberPage(await town.member())
+  const ada = await town.member()
+  const page = await memberPage(ada)
+  await keep(page, ada, easy)
   await openExpedition(page)
   await expect(enter(page)).toContainText('Play')
   await expectAccessible(page, section)
   await shot(page, 'expedition-lobby')
 
   await enter(page).click()
-  await page.getByRole('button', { name: 'Enter the farm →' }).click({ timeout: 60_000 })
+  await arrive(page)
+  const isArmed = await pauseAt(page, 'Sidearm collected · F or Fire to shoot.')
   await page.keyboard.down('w')
-  await expect(page.getByText('Sidearm collected · F or Fire to shoot.')).toBeVisible({ timeout: 30_000 })
+  await isArmed()
   await page.keyboard.up('w')
   await expect(page.getByText('12 / 48')).toBeVisible()
+  await expectAccessible(page, section)
+  const hasFired = await pauseAt(page, '11 / 48')
+  await page.keyboard.press('Escape')
+  await expect(paused(page)).toBeHidden()
   await page.keyboard.press('f')
-  await expect(page.getByText('11 / 48')).toBeVisible()
+  await hasFired()
 
   await page.keyboard.press('Escape')
-  await expect(page.getByRole('heading', { name: 'Mission paused' })).toBeVisible()
-  await expectAccessible(page, section)
+  await expect(paused(page)).toBeHidden()
+  await page.keyboard.press('Escape')
+  await expect(paused(page)).toBeVisible()
   // The Tab key stays on the card.
   await expect(page.getByRole('button', { name: 'Continue' })).toBeFocused()
   await page.keyboard.press('Tab')
@@ -58,15 +103,11 @@ const run = {
   taken: ['camp-weapon'],
 }
 const twoRescued = { run, highest: 2 }
-const keyOf = ({ id }: Member) => `tavro-cocoa-rescue-v1:${id}`
 
 test('two rescued workers are not lost to a slip', async ({ town, memberPage }) => {
   const ada = await town.member()
   const page = await memberPage(ada)
-  await page.addInitScript(
-    ([key, saved]) => localStorage.setItem(key!, saved!),
-    [keyOf(ada), JSON.stringify(twoRescued)],
-  )
+  await keep(page, ada, twoRescued)
   await openExpedition(page)
   await expect(enter(page)).toContainText('Continue')
   await page.getByRole('button', { name: 'Missions' }).click()
@@ -121,8 +162,10 @@ test('an eager second tap does not begin again, and a graphics card lost while l
   await back.click({ trial: true, timeout: 60_000 })
   const { x, y, width, height } = (await back.boundingBox())!
   const [left, top] = [x + width / 2, y + height / 2]
-  await page.touchscreen.tap(left, top)
-  await page.touchscreen.tap(left, top)
+  const finger = await fingerOn(page)
+  const taps = ['touchStart', 'touchEnd', 'touchStart', 'touchEnd'] as const
+  // All at once: the second one would come too late from a slow test.
+  await Promise.all(taps.map((type) => finger(type, left, top)))
   await expect(enter(page)).toBeVisible()
   expect(await page.evaluate(() => window.TavroExpedition!.active)).toBe(false)
 
@@ -139,22 +182,25 @@ test('on an upright phone the farm lies down, a thumb walks, looks and fires, an
   memberPage,
 }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  test.setTimeout(120_000)
   const page = await memberPage(ada)
+  await keep(page, ada, easy)
   await openExpedition(page)
   await enter(page).tap()
-  await page.getByRole('button', { name: 'Enter the farm →' }).tap()
+  await arrive(page)
   expect(await page.locator('.aha-canvas').evaluate(({ clientWidth }) => clientWidth)).toBe(844)
 
-  const line = await page.context().newCDPSession(page)
-  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
-    line.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+  const finger = await fingerOn(page)
   // The game's up is the phone's right.
   const stick = (await page.getByRole('group', { name: 'Movement joystick' }).boundingBox())!
   const [x, y] = [stick.x + stick.width / 2, stick.y + stick.height / 2]
+  const isArmed = await pauseAt(page, 'Sidearm collected')
   await finger('touchStart', x, y)
   await finger('touchMove', x + 40, y)
-  await expect(page.getByText('Sidearm collected')).toBeVisible()
+  await isArmed()
   await finger('touchEnd')
+  await page.getByRole('button', { name: 'Continue' }).tap()
+  await expect(paused(page)).toBeHidden()
 
   const compass = page.getByLabel('Heading')
   await expect(compass).toContainText('N')
@@ -166,13 +212,12 @@ test('on an upright phone the farm lies down, a thumb walks, looks and fires, an
   await page.touchscreen.tap(200, 400)
   await expect(page.getByText('11 / 48')).toBeVisible()
 
-  const paused = page.getByRole('heading', { name: 'Mission paused' })
   await page.evaluate(() => window.tavroBack())
-  await expect(paused).toBeVisible()
+  await expect(paused(page)).toBeVisible()
   await page.getByRole('button', { name: 'Continue' }).tap()
-  await expect(paused).toBeHidden()
+  await expect(paused(page)).toBeHidden()
   await ask(town, bola, 'tav_call_start($1)', await befriend(town, ada, bola))
-  await expect(paused).toBeVisible()
+  await expect(paused(page)).toBeVisible()
 })
 
 test('without its ground a mission says so, and the next start tries again', async ({
