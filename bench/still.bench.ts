@@ -1,11 +1,11 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { type BrowserContext, chromium, devices } from '@playwright/test'
+import { type Browser, type BrowserContext, chromium, devices } from '@playwright/test'
 import { startTown, type Town } from '../platform/index.ts'
 import { buildSite } from '../platform/site.ts'
 import { findChromium } from '../scripts/browser.ts'
 import type { About } from '../src/core/features/feature.ts'
-import { makeMember } from '../tests/support/members.ts'
+import { makeMember, type Person } from '../tests/support/members.ts'
 import { slowDown } from './phones.ts'
 import type { Figure } from './run.ts'
 
@@ -18,37 +18,28 @@ const WIDTHS = { phone: { width: 390, height: 844 }, desk: { width: 1440, height
  * first visit and at the next. `PLACES='#posts #challenge'` takes those alone, `DETAILS=1` tells what moved.
  */
 export async function measureStillness(): Promise<Figure[]> {
-  const town = await startTown({ rateLimits: false, demo: true, site: await buildSite() })
+  const site = await buildSite()
+  const town = await startTown({ rateLimits: false, demo: true, site })
+  const newTown = await startTown({ rateLimits: false, site })
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-quic'] })
   try {
-    const session = JSON.stringify(await (await makeMember(town)).signIn())
-    const addresses = process.env.PLACES?.split(' ') ?? (await everyPlace(town))
+    const chosen = process.env.PLACES?.split(' ')
+    const lists = chosen?.filter((address) => LISTS.has(address)) ?? [...LISTS]
+    const newcomer = { registered: false }
+    const visits = [
+      ...(await visitsOf('member', town, chosen ?? (await everyPlace(town)), {})),
+      ...(await visitsOf('visitor', town, lists)),
+      ...(await visitsOf('newcomer', town, lists, newcomer)),
+      ...(await visitsOf('visitor of a new town', newTown, lists)),
+      ...(await visitsOf('first member of a new town', newTown, lists, {})),
+      ...(await visitsOf('newcomer to a new town', newTown, lists, newcomer)),
+    ]
     const figures: Figure[] = []
-    const measure = async (address: string) => {
-      for (const [device, viewport] of Object.entries(WIDTHS)) {
-        const context = await browser.newContext(
-          device === 'phone' ? { ...devices['Pixel 5'], viewport } : { viewport },
-        )
-        await context.addInitScript(
-          `localStorage['sb-127-auth-token'] ??= ${JSON.stringify(session)}; ${WATCH}`,
-        )
-        for (const visit of ['first visit', 'again']) {
-          figures.push({
-            what: `${address || 'home'}, ${device}, ${visit}`,
-            measured: 1000 * (await shifts(context, town.siteUrl + address)),
-            unit: 'thousandths of the screen',
-            atMost: LISTS.has(address) ? 50 : 100,
-          })
-        }
-        await context.close()
-      }
-    }
     // A few at a time: each page mostly waits for its line.
-    const waiting = [...addresses]
     const next = async (): Promise<void> => {
-      const address = waiting.shift()
-      if (address === undefined) return
-      await measure(address)
+      const visit = visits.shift()
+      if (!visit) return
+      figures.push(...(await measure(browser, visit)))
       await next()
     }
     await Promise.all([next(), next(), next()])
@@ -56,7 +47,43 @@ export async function measureStillness(): Promise<Figure[]> {
   } finally {
     await browser.close()
     await town.close()
+    await newTown.close()
   }
+}
+
+interface Visit {
+  who: string
+  town: Town
+  address: string
+  session?: string
+}
+
+/** Somebody opens each of these places; without a person it is a visitor. */
+async function visitsOf(who: string, town: Town, addresses: string[], person?: Person): Promise<Visit[]> {
+  const session = person && JSON.stringify(await (await makeMember(town, person)).signIn())
+  return addresses.map((address) => ({ who, town, address, session }))
+}
+
+async function measure(browser: Browser, { who, town, address, session }: Visit): Promise<Figure[]> {
+  const figures: Figure[] = []
+  for (const [device, viewport] of Object.entries(WIDTHS)) {
+    const context = await browser.newContext(
+      device === 'phone' ? { ...devices['Pixel 5'], viewport } : { viewport },
+    )
+    if (session)
+      await context.addInitScript(`localStorage['sb-127-auth-token'] ??= ${JSON.stringify(session)}`)
+    await context.addInitScript(WATCH)
+    for (const visit of ['first visit', 'again']) {
+      figures.push({
+        what: `${address || 'home'}, ${who}, ${device}, ${visit}`,
+        measured: 1000 * (await shifts(context, town.siteUrl + address)),
+        unit: 'thousandths of the screen',
+        atMost: LISTS.has(address) ? 50 : 100,
+      })
+    }
+    await context.close()
+  }
+  return figures
 }
 
 const LISTS = new Set(['', '#posts', '#daily-update'])

@@ -4,10 +4,10 @@
 let bars: HTMLElement[] = []
 let held = 0
 
-/** Called with a bar after each drawing of it, and without one when it has left the page. */
+/** Called with a bar after each drawing of it, and again when it has left the page or the edge. */
 export function holdBelow(bar?: HTMLElement): void {
   if (bar && !bars.includes(bar)) bars.push(bar)
-  bars = bars.filter((one) => one.isConnected)
+  bars = bars.filter((one) => getComputedStyle(one).position === 'fixed')
   let height = 0
   for (const one of bars) {
     one.style.bottom = `${height}px`

@@ -19,30 +19,26 @@ export function keepsRoom(name: string, first: number) {
 }
 const rooms = new Map<string, (place?: Element) => void>()
 
-/** How long nothing comes on the slowest line before the first of it is here. */
-const PATIENCE = 10_000
-
 function hold(place: HTMLElement, name: string, first: number): () => void {
   const key = `tavro-room-${name}-${innerWidth}`
-  const last = recall(key)
-  const room = Number(last ?? first)
-  // In a new town nothing may come at all. How long the page itself took tells a newcomer's line.
-  const patience = last ? PATIENCE : Math.min(PATIENCE, Math.max(3000, 3 * performance.now()))
+  const room = Number(recall(key) ?? first)
   place.style.minHeight = `${room}px`
   const content = place.firstElementChild as HTMLElement
-  let waiting: ReturnType<typeof setTimeout> | undefined
-  const allHere = () => {
-    if (!place.offsetParent) return
-    const { offsetHeight: height } = content
-    keep(key, `${height}`)
-    // Where next to nothing has come, as in a new town, it would stay a hole.
-    if (height < room / 2) place.style.minHeight = ''
+  let kept = room
+  const keepHeight = () => {
+    kept = content.offsetHeight
+    keep(key, `${kept}`)
   }
+  let waiting: ReturnType<typeof setTimeout> | undefined
   const watcher = new ResizeObserver(() => {
-    if (content.offsetHeight > room) keep(key, `${content.offsetHeight}`)
+    const { offsetHeight: height } = content
+    if (height > kept) keepHeight()
+    // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
+    place.classList.toggle('has-room', height < room / 2)
     clearTimeout(waiting)
-    // What comes late shows how slow the line is.
-    waiting = setTimeout(allHere, content.offsetHeight ? Math.max(2000, performance.now()) : patience)
+    // How long the page itself took tells how slow the line is.
+    const patience = height ? Math.max(2000, performance.now()) : Math.max(10_000, 3 * performance.now())
+    waiting = setTimeout(() => place.offsetParent && keepHeight(), patience)
   })
   watcher.observe(content)
   return () => {

@@ -284,26 +284,37 @@ test('without an answer a registered member is not told to finish signing up', a
   await expect(page.getByRole('button', { name: 'Finish signing up' })).toHaveCount(0)
 })
 
-test('from the second visit on, nothing moves for what is said about the account', async ({
-  town,
-  memberPage,
-}) => {
+test('nothing moves for what is said about the account', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member({ registered: false }))
   const title = page.getByRole('heading', { name: 'Daily Update', exact: true })
   const reminder = page.getByText('You can browse now.')
-  await page.goto('/#daily-update')
-  await expect(reminder).toBeVisible()
-
-  const standing = gate()
+  let standing = gate()
   await page.route(/rest\/v1\/members/, async (route) => {
     await standing.opened
     await route.continue()
   })
-  await page.reload()
+  const opensStill = async () => {
+    await expect(title).toBeVisible()
+    const before = await title.boundingBox()
+    await expect(reminder).toBeHidden()
+    standing.open()
+    await expect(reminder).toBeVisible()
+    expect(await title.boundingBox()).toEqual(before)
+  }
+  const isOverTitle = async () => (await reminder.boundingBox())!.y < (await title.boundingBox())!.y
+
+  // Nobody knew that something would be said: it comes up at the foot, until the member goes on.
+  await page.goto('/#daily-update')
+  await opensStill()
+  await expect(reminder).toBeInViewport({ ratio: 1 })
+  expect(await isOverTitle()).toBe(false)
+  await page.locator('.brand').click()
+  await page.goto('/#daily-update')
   await expect(title).toBeVisible()
-  const before = await title.boundingBox()
-  await expect(reminder).toBeHidden()
-  standing.open()
-  await expect(reminder).toBeVisible()
-  expect(await title.boundingBox()).toEqual(before)
+  await expect.poll(isOverTitle).toBe(true)
+
+  standing = gate()
+  await page.reload()
+  await opensStill()
+  expect(await isOverTitle()).toBe(true)
 })

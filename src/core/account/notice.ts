@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
+import { holdBelow } from '../../ui/held-below'
 import type { Notice } from '../features/feature'
 import { added } from '../features/features'
 import { profileComplete } from '../people/rights'
@@ -10,17 +11,32 @@ import { keepNoticeRoom } from './notice-room'
 const button = (action: string, label: string, id?: string) =>
   html`<button class="btn small" type="button" data-action=${action} data-id=${id ?? nothing}>${label}</button>`
 
-/** The one thing that matters now about the member's account, above whatever view shows. */
+/**
+ * The one thing that matters now about the member's account, above whatever view shows. What comes up while somebody
+ * reads would push that away: it stands at the foot of the screen until they go on to something else.
+ */
 export function renderNotice(): void {
   const notice = noticeNow()
   const bar = byId('notice')
+  const shown = [state.view, state.cat, state.open, isAside()].join()
+  const isSame = shown === (read ?? shown)
+  read = shown
   if (!bar || (!notice && isAwaited())) return
+  const wasAtFoot = bar.classList.contains('at-foot')
+  const isAtFoot = notice !== null && isSame && (wasAtFoot || bar.hidden === true)
   bar.hidden = !notice
   bar.className = `notice ${notice?.style ?? ''}`
   bar.style.minHeight = ''
   draw(bar, notice ? html`<span>${notice.text}</span>${notice.buttons ?? nothing}` : nothing)
-  if (!isAwaited()) keepNoticeRoom(bar)
+  if (!isAwaited() && !isAside()) keepNoticeRoom(bar)
+  bar.classList.toggle('at-foot', isAtFoot)
+  if (isAtFoot || wasAtFoot) holdBelow(bar)
 }
+/** What the member had before them at the last drawing. */
+let read: string | undefined
+
+/** Sign-in and registration stand alone. */
+const isAside = () => ['authPanel', 'registerPanel'].some((panel) => byId(panel)?.hidden === false)
 
 /** Until the member's standing is known, the bar keeps the room with which the page began. */
 const isAwaited = () =>
