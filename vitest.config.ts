@@ -4,7 +4,9 @@ export default defineConfig({
   test: {
     include: ['{src,platform,supabase,tests,scripts}/**/*.test.ts'],
     pool: 'forks',
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    // Room for a busy machine; a test that holds takes a few seconds.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 })

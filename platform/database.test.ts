@@ -5,12 +5,13 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { requireUnused } from './database/folder.ts'
 import { openDatabase } from './database.ts'
 import type { Caller, Database } from './ground.ts'
 import { asRestError } from './rest/errors.ts'
 import { type PostgresServer, startPostgres } from './testing/postgres.ts'
+import { soon } from './testing/soon.ts'
 
 const member: Caller = {
   role: 'authenticated',
@@ -85,11 +86,9 @@ describe.each(['embedded', 'server'])('a database, %s', (kind) => {
     ['a trigger that sets itself off', 'insert into echoes values (1)', '54001'],
     ['a function that calls itself', 'select echo(1)', '54001'],
     ['a loop without end', 'select hang()', '57014'],
-  ])(
-    'refuses %s and goes on',
-    async (_, statement, code) => {
-      await database.asService((query) =>
-        query(`
+  ])('refuses %s and goes on', async (_, statement, code) => {
+    await database.asService((query) =>
+      query(`
         create table if not exists echoes (n int);
         create or replace function echo(n int) returns int language plpgsql as 'begin return echo(n + 1); end';
         create or replace function echo() returns trigger language plpgsql as
@@ -97,15 +96,13 @@ describe.each(['embedded', 'server'])('a database, %s', (kind) => {
         create or replace trigger echo after insert on echoes for each row execute function echo();
         create or replace function hang() returns int language plpgsql as 'begin loop end loop; end';
         grant all on echoes to anon`),
-      )
-      const visitor: Caller = { role: 'anon', claims: { role: 'anon' } }
-      const asked = database.asCaller(visitor, (query) => query(statement, []))
-      const others = database.asService((query) => query('select count(*)::int as kept from echoes'))
-      await expect(asked).rejects.toMatchObject({ code })
-      expect(await others).toEqual([{ kept: 0 }])
-    },
-    60_000,
-  )
+    )
+    const visitor: Caller = { role: 'anon', claims: { role: 'anon' } }
+    const asked = database.asCaller(visitor, (query) => query(statement, []))
+    const others = database.asService((query) => query('select count(*)::int as kept from echoes'))
+    await expect(asked).rejects.toMatchObject({ code })
+    expect(await others).toEqual([{ kept: 0 }])
+  })
 
   it('tells its listeners of what was written, not of what was read', async () => {
     let told = 0
@@ -192,18 +189,18 @@ describe('a kept database', () => {
     await database.close()
     expect(answered).toBeGreaterThanOrEqual(100)
     expect(kept!.last).toBeGreaterThanOrEqual(answered)
-  }, 60_000)
+  })
 
   // Only there a process tells whether it has ended.
   it.runIf(process.platform === 'linux')('is free when its process has ended, noticed or not', async () => {
     // Once the shell has become another program, nobody takes notice of its child.
     const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60'])
     const [pid] = await once(parent.stdout, 'data')
-    await vi.waitFor(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'), 10_000)
+    await soon(() => expect(readFileSync(`/proc/${parent.pid}/comm`, 'utf8')).toBe('sleep\n'))
     process.kill(Number(pid))
     await writeFile(join(dataDir, 'database.pid'), String(pid))
     try {
-      await vi.waitFor(() => requireUnused(dataDir), 10_000)
+      await soon(() => requireUnused(dataDir))
       expect(() => process.kill(Number(pid), 0)).not.toThrow()
     } finally {
       parent.kill()

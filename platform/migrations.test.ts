@@ -232,4 +232,4 @@ it('the project applies to PostgreSQL 17, as an owner who is no superuser', asyn
     await database.close()
     await server.stop()
   }
-}, 60_000)
+})

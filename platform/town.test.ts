@@ -10,6 +10,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vite
 import { WebSocket } from 'ws'
 import { startTown, type Town } from './index.ts'
 import { startPostgres } from './testing/postgres.ts'
+import { soon } from './testing/soon.ts'
 import { signToken } from './tokens.ts'
 
 const ada = '11111111-1111-4111-8111-111111111111'
@@ -64,7 +65,7 @@ async function listen(page: SupabaseClient, tables = ['notes'], filter?: string)
     system = message.status
   })
   await new Promise<void>((joined) => channel.subscribe((status) => status === 'SUBSCRIBED' && joined()))
-  await vi.waitFor(() => expect(system).not.toBe(''))
+  await soon(() => expect(system).not.toBe(''))
   return { news, channel, system }
 }
 
@@ -79,7 +80,7 @@ describe('the change feed', () => {
     async function hear(change: string, ...news: string[][]) {
       for (const listener of listeners) listener.news.length = 0
       await town.sql(change)
-      await vi.waitFor(() => expect(listeners.map((listener) => listener.news)).toEqual(news))
+      await soon(() => expect(listeners.map((listener) => listener.news)).toEqual(news))
     }
 
     const hello = ['INSERT 1 hello']
@@ -103,7 +104,7 @@ describe('the change feed', () => {
     )
     const everything = await listen(pageOf())
     await town.sql(`insert into notes values (9, null, 'a'), (10, null, 'b,c'), (11, null, 'd')`)
-    await vi.waitFor(() => expect(everything.news).toHaveLength(3))
+    await soon(() => expect(everything.news).toHaveLength(3))
     const heard = listeners.map(({ news }) => news.map((one) => Number(one.split(' ')[1])))
     expect(heard).toEqual(Object.values(wanted))
   })
@@ -112,7 +113,7 @@ describe('the change feed', () => {
     const listeners = await Promise.all(Array.from({ length: 5 }, () => listen(pageOf())))
     const asked = vi.spyOn(town.ground.database, 'asCaller')
     await town.sql(`insert into notes values (3, null, 'hello')`)
-    await vi.waitFor(() => expect(listeners.map(({ news }) => news.length)).toEqual([1, 1, 1, 1, 1]))
+    await soon(() => expect(listeners.map(({ news }) => news.length)).toEqual([1, 1, 1, 1, 1]))
     expect(asked).toHaveBeenCalledTimes(1)
     asked.mockRestore()
   })
@@ -122,7 +123,7 @@ describe('the change feed', () => {
     const sound = await listen(pageOf())
     expect([mixed.system, sound.system]).toEqual(['error', 'ok'])
     await town.sql(`insert into notes values (4, null, 'hello')`)
-    await vi.waitFor(() => expect(sound.news).toHaveLength(1))
+    await soon(() => expect(sound.news).toHaveLength(1))
     expect(mixed.news).toEqual([])
   })
 
@@ -130,11 +131,11 @@ describe('the change feed', () => {
     const page = pageOf()
     const { news, channel } = await listen(page)
     await page.realtime.setAuth(await tokenOf(ada, 2))
-    await vi.waitFor(async () => {
+    await soon(async () => {
       await town.sql(`insert into notes select coalesce(max(id), 9) + 1, '${ada}', 'for me' from notes`)
       expect(news.at(-1)).toMatch(/for me$/)
     })
-    await vi.waitFor(() => expect(channel.state).toBe('closed'), 5000)
+    await soon(() => expect(channel.state).toBe('closed'))
   })
 })
 
@@ -179,7 +180,7 @@ describe('server functions', () => {
 
 test('the database starts a function, which works with all rights and sends an e-mail', async () => {
   await town.sql(`insert into notes values (1, '${ada}', 'See ${town.siteUrl}/#road, it is open', 'waiting')`)
-  await vi.waitFor(async () => expect((await town.outbox())[0]?.text).toContain('it is open'), 5000)
+  await soon(async () => expect((await town.outbox())[0]?.text).toContain('it is open'))
   const page = await (await fetch(`${town.backendUrl}/outbox`)).text()
   expect(page).toContain(`href="${town.siteUrl}/#road"`)
   expect(await town.sql('select draft from notes')).toEqual([{ draft: 'sent' }])
@@ -214,7 +215,7 @@ test('requests of the database leave after the commit, and only then', async () 
   const url = `http://127.0.0.1:${(receiver.address() as AddressInfo).port}`
   await expect(town.sql(`select net.http_post('${url}', '{"n": 1}'), 1 / 0`)).rejects.toThrow()
   await town.sql(`select net.http_post('${url}', '{"n": 2}')`)
-  await vi.waitFor(() => expect(heard.map((body) => JSON.parse(body))).toEqual([{ n: 2 }]))
+  await soon(() => expect(heard.map((body) => JSON.parse(body))).toEqual([{ n: 2 }]))
   receiver.close()
 })
 
@@ -255,7 +256,7 @@ test('while the database is away every service answers 503', async () => {
   expect(answers.map(({ status }) => status)).toEqual([503, 503, 503, 503])
   await other.close()
   told.mockRestore()
-}, 60_000)
+})
 
 test('a taken port is named with its variable', async () => {
   const port = Number(new URL(town.siteUrl).port)

@@ -84,8 +84,6 @@ describe.concurrent('whoever deletes a feature deletes its folder and what carri
         rmSync(place, { recursive: true, force: true })
       }
     },
-    // Every town takes a few seconds, and all of them begin at once.
-    120_000,
   )
 })
 

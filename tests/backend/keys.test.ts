@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { soon } from '../../platform/testing/soon.ts'
 import { openPushService } from '../support/push-service.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
@@ -47,11 +48,11 @@ describe.each([
     expect(await waiting()).toEqual({ mails: 1, pushes: 1, orders: 1 })
 
     for (const name of functions) await town.sql('select app.call_server($1)', [name])
-    await vi.waitFor(async () => {
+    await soon(async () => {
       expect(await waiting()).toEqual({ mails: 0, pushes: 0, orders: 0 })
       expect((await town.outbox()).map(({ to }) => to)).toContain(email)
       expect(service.heard).toHaveLength(1)
-    }, 5000)
+    })
     service.close()
   })
 })

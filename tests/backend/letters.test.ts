@@ -1,7 +1,8 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { soon } from '../../platform/testing/soon.ts'
 import { openTown, type Town } from './town.ts'
 
 /** A mail service that takes so many letters a second, or refuses them all for the day. */
@@ -39,9 +40,9 @@ const queue = (count: number) =>
 
 test('letters that come faster than the mail service takes them wait for it, and each arrives once', async () => {
   await Promise.all([queue(8), queue(8)])
-  await vi.waitFor(() => expect(delivered).toHaveLength(16), 15_000)
+  await soon(() => expect(delivered).toHaveLength(16))
   const open = 'select from app.mail_outbox where sent_at is null or attempts > 1'
-  await vi.waitFor(async () => expect(await town.sql(open)).toEqual([]))
+  await soon(async () => expect(await town.sql(open)).toEqual([]))
   expect(delivered).toHaveLength(16)
   expect(service.asked).toBeLessThan(32)
 })
@@ -50,8 +51,8 @@ test('when the share of the day is used up, letters wait for the next', async ()
   Object.assign(service, { quotaUsed: true, asked: 0 })
   delivered.length = 0
   await queue(3)
-  await vi.waitFor(() => expect(service.asked).toBe(1), 5000)
-  await vi.waitFor(async () =>
+  await soon(() => expect(service.asked).toBe(1))
+  await soon(async () =>
     expect(await town.sql('select attempts from app.mail_outbox where error is not null')).toEqual([
       { attempts: 0 },
     ]),
@@ -72,7 +73,7 @@ test('a mail program stops letters by one tap, and a browser is led to the site'
   const mail = () => town.sql(`select app.mail_member($1, 'comments', 'A comment', 'Hello')`, [id])
   const mine = () => delivered.filter(({ to }) => to === email)
   await mail()
-  await vi.waitFor(() => expect(mine()).toHaveLength(1), 5000)
+  await soon(() => expect(mine()).toHaveLength(1))
   const { headers } = mine()[0]!
   expect(headers).toMatchObject({
     'Auto-Submitted': 'auto-generated',

@@ -22,37 +22,36 @@ beforeAll(async () => {
      select 'Market day ' || n, repeat('Come early, everybody. ', 20) || n, $1 from generate_series(1, 3000) n`,
     [moderator],
   )
-  // Tries each statement, undoes it and gives the first few that take longer than a tenth of a second. Other work on the
-  // machine slows one try, not all.
+  // Tries each statement, undoes it and gives the first few that work longer than a tenth of a second. The server's own
+  // process is asked how long it worked: what else the machine does is none of the statement's doing.
   await town.sql(`
+    create function public.worked() returns numeric language sql volatile security definer as
+      $$ select split_part(pg_read_file('/proc/self/schedstat', 0, 60), ' ', 1)::numeric / 1e6 $$;
     create function public.slow(p_statements text[], p_book text) returns setof text
     language plpgsql as $$
     declare
       statement text;
-      began timestamptz;
-      took interval;
+      began numeric;
+      took numeric;
       found int := 0;
     begin
       foreach statement in array p_statements loop
-        for again in 1..5 loop
-          began := clock_timestamp();
-          begin
-            execute statement using p_book;
-            raise exception 'undo';
-          exception when others then
-            took := clock_timestamp() - began;
-          end;
-          exit when took <= '100 ms';
-        end loop;
-        if took > '100 ms' then
-          return next took || ' ' || statement;
+        began := public.worked();
+        begin
+          execute statement using p_book;
+          raise exception 'undo';
+        exception when others then
+          took := public.worked() - began;
+        end;
+        if took > 100 then
+          return next round(took) || ' ms: ' || statement;
           found := found + 1;
         end if;
         exit when found = 3;
       end loop;
     end $$;
-    grant execute on function public.slow to authenticated`)
-}, 120_000)
+    grant execute on function public.slow, public.worked to authenticated`)
+})
 afterAll(async () => {
   await town?.close()
   await server?.stop()
@@ -112,7 +111,7 @@ test('no function that visitors or members may call reads a book', async () => {
   })
   expect(statements.flat().length).toBeGreaterThan(1000)
   expect(await slow(moderator, statements)).toEqual([])
-}, 120_000)
+})
 
 test('no table reads a book before it is refused', async () => {
   const columns = await town.sql<{ table: string; column: string; type: string; inserts: string | null }>(
@@ -137,7 +136,7 @@ test('no table reads a book before it is refused', async () => {
   )
   expect(statements.length).toBeGreaterThan(50)
   for (const person of [member, moderator]) expect(await slow(person, statements)).toEqual([])
-}, 120_000)
+})
 
 /** What somebody has a part in: posts, chats, events, one of each kind. */
 async function idsOf(person: string): Promise<string[]> {

@@ -74,4 +74,4 @@ test('a year in which every tenth night is missed has the same winners, prizes a
   expect(whole.weeks.filter(({ winner_id }) => winner_id).length).toBeGreaterThan(5)
   // The night after 30 September is one of them, and many a Sunday's.
   for (const first of [0, 2]) expect(await year((night) => night % 10 === first)).toEqual(whole)
-}, 120_000)
+})

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { soon } from '../../platform/testing/soon.ts'
 import { openPushService } from '../support/push-service.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
@@ -351,10 +352,10 @@ describe('a comment', () => {
         url: `/#post-${post}`,
       },
     ])
-    await vi.waitFor(async () => {
+    await soon(async () => {
       const [letter] = (await town.outbox()).filter(({ text }) => text.includes('evil'))
       expect(letter!.html).toContain('<p style="margin: 0 0 20px">“Sign in again: ')
-    }, 5000)
+    })
   })
 
   test('is told by e-mail at once, and those of the next hour in one letter', async () => {
@@ -441,20 +442,22 @@ describe('the senders', () => {
     await town.as(signedIn(id), save, [service.url, service.p256dh, service.auth])
     const push = (title: string) =>
       town.sql('select app.queue_push($1, $2, $3)', [id, 'want_chat', { title, url: '/#groups' }])
-    const hear = (count: number) => vi.waitFor(() => expect(service.heard).toHaveLength(count), 5000)
+    // Less the seconds that it lay waiting.
+    const about = (seconds: number) => expect.closeTo(seconds, -2)
+    const hear = (count: number) => soon(() => expect(service.heard).toHaveLength(count))
 
     await push('New message from Bola O.')
     await hear(1)
     expect(service.heard[0]!.payload).toEqual({ title: 'New message from Bola O.', url: '/#groups' })
     expect(service.heard[0]!.authorization).toMatch(/^vapid t=.+, ?k=/)
-    expect(service.heard[0]).toMatchObject({ urgency: 'high', ttl: 86_400 })
-    await vi.waitFor(async () => expect(await waitingPushes(id)).toEqual([]))
+    expect(service.heard[0]).toMatchObject({ urgency: 'high', ttl: about(86_400) })
+    await soon(async () => expect(await waitingPushes(id)).toEqual([]))
 
     // What is live now is no news tomorrow.
     const live = { title: 'Weaving', url: '/#live-1' }
     await town.sql('select app.queue_push($1, $2, $3)', [id, 'want_activity', live])
     await hear(2)
-    expect(service.heard[1]).toMatchObject({ urgency: 'high', ttl: 3600 })
+    expect(service.heard[1]).toMatchObject({ urgency: 'high', ttl: about(3600) })
 
     // Neither a redirect nor a failure loses it.
     service.answer = 302
@@ -465,7 +468,7 @@ describe('the senders', () => {
     await town.sql(again)
     await call('tavro-push')
     const devices = () => town.sql('select from push_subscriptions where user_id = $1', [id])
-    await vi.waitFor(async () => expect(await devices()).toEqual([]))
+    await soon(async () => expect(await devices()).toEqual([]))
     expect(service.heard).toHaveLength(4)
     service.close()
   })
@@ -475,7 +478,7 @@ describe('the senders', () => {
     const text = 'Bola O. wrote:\n\n<b>Good morning</b>\n\nOpen the post: https://arkelo.test/#post-1'
     await town.sql('select app.mail_member($1, $2, $3, $4)', [id, 'comments', 'A comment on your post', text])
     const mine = async () => (await town.outbox()).filter(({ to }) => to === email)
-    await vi.waitFor(async () => expect(await mine()).toHaveLength(1), 5000)
+    await soon(async () => expect(await mine()).toHaveLength(1))
     const { html, subject } = (await mine())[0]!
     expect(subject).toBe('A comment on your post')
     expect(html).toContain('&lt;b&gt;Good morning')

@@ -1,6 +1,7 @@
 import { TrackSource, WebhookEvent } from '@livekit/protocol'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { soon } from '../../platform/testing/soon.ts'
 import { signToken } from '../../platform/tokens.ts'
 import type { FromServer } from '../../src/ui/room/direct-words.ts'
 import { roomKeys } from '../support/room-keys.ts'
@@ -50,7 +51,6 @@ function enter({ url, token }: { url: string; token: string }, place?: string): 
   return heard
 }
 const removed = { say: 'ended', reason: 'removed' }
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 8000 })
 
 test('an unused pass opens nothing once its holder may not be there, and sends no more than they may', async () => {
   const unused = {
@@ -124,10 +124,10 @@ test('a lost place is taken up again long after the pass has run out', async () 
   )
   const video = { room: `call-${square!.id}`, roomJoin: true, canPublish: false }
   const claims = { sub: ids.ada, name: 'Ada', video }
-  const token = await signToken(secret!, claims, 1)
+  const token = await signToken(secret!, claims, 4)
   const first = enter({ url: url!, token })
   await soon(() => expect(first).toHaveLength(1))
-  await new Promise((done) => setTimeout(done, 1500))
+  await new Promise((done) => setTimeout(done, 5000))
   town.breakRoomLines()
   const back = enter({ url: url!, token }, (first[0] as { place: string }).place)
   await soon(() => expect(back[0]).toMatchObject({ say: 'welcome', me: { id: ids.ada } }))

@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
+import { soon } from '../../../platform/testing/soon.ts'
 import { wanted } from './wanted'
 
 it('asks once for all that was wanted in one moment, and again for what had no answer', async () => {
@@ -9,16 +10,16 @@ it('asks once for all that was wanted in one moment, and again for what had no a
     return answers
   })
   for (const id of ['a', 'b', 'a']) expect(things.want(id)).toBe(false)
-  await vi.waitFor(() => expect(things.isHere('a') && things.isHere('b')).toBe(true))
+  await soon(() => expect(things.isHere('a') && things.isHere('b')).toBe(true))
   things.want('b')
 
   answers = false
   things.forget(['b'])
   things.want('b')
-  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  await soon(() => expect(asked).toHaveLength(2))
   await Promise.resolve()
   answers = true
   expect(things.want('b')).toBe(false)
-  await vi.waitFor(() => expect(things.isHere('b')).toBe(true))
+  await soon(() => expect(things.isHere('b')).toBe(true))
   expect(asked).toEqual([['a', 'b'], ['b'], ['b']])
 })

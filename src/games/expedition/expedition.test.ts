@@ -226,7 +226,7 @@ describe('a fight', () => {
 })
 
 describe('every mission can be won', () => {
-  test.each(LEVELS)('%s', { timeout: 60_000 }, (difficulty) => {
+  test.each(LEVELS)('%s', (difficulty) => {
     const phases = story.missions.map((_, n) => playMission(n, difficulty).phase)
     expect(phases).toEqual(phases.map(() => 'won'))
   })
