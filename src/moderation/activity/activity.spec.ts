@@ -58,7 +58,7 @@ test('who took part most last month wears the badge', async ({ town, memberPage 
   const busy = await town.member({ firstName: 'Busola', surname: 'Ade' })
   const [written] = await town.sql<{ id: string }>(
     `insert into threads (title, body, author_id, created_at)
-     values ('Harvest songs', 'Sing along', $1, date_trunc('month', now()) - interval '5 days') returning id`,
+     values ('Harvest songs', 'Sing along', $1, app.last_month() + interval '20 days') returning id`,
     [busy.id],
   )
   // Late in a month the home page shows it no longer.
