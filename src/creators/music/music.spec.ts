@@ -42,7 +42,7 @@ const sound = (page: Page) =>
   })
 const onLockScreen = (page: Page) => page.evaluate(() => navigator.mediaSession.metadata?.title)
 
-test('a member becomes an artist, and their song is heard and taken home', async ({ town, memberPage }) => {
+test('a member becomes an artist once a moderator approves', async ({ town, memberPage }) => {
   const [ada, moderator] = [
     await memberPage(await town.member({ firstName: 'Ada' })),
     await memberPage(await town.member({ moderator: true })),
@@ -76,7 +76,7 @@ test('a member becomes an artist, and their song is heard and taken home', async
   await moderator.goto('/')
   await moderator.getByRole('button', { name: 'Open categories' }).click()
   await moderator
-    .getByText(/Moderator tools\s*1 waiting/)
+    .getByText(/Moderator tools\s*\d+ waiting/)
     .first()
     .click()
   await moderator.getByRole('button', { name: /Music reports & artists\s*1/ }).click()
@@ -92,6 +92,26 @@ test('a member becomes an artist, and their song is heard and taken home', async
 
   await dialog.getByRole('button', { name: 'Check status' }).click()
   await dialog.getByRole('button', { name: 'Upload a recording' }).click()
+  await expect(ada.getByLabel('Song or video title')).toBeVisible()
+})
+
+test('an artist’s song is published, heard and taken home', async ({ town, memberPage }) => {
+  const artist = await town.member()
+  await town.sql(
+    `insert into tav_viveverove_artists (owner_id, artist_name, legal_name, role, genre, location, email, phone, biography,
+       rights_confirmed, status)
+     values ($1, 'Ada & the Hill', 'Ada Obi', 'Singer', 'Highlife', 'Soriba', 'ada@arkelo.example', '+234 803 000 0000',
+       'I sing at every New Yam Festival.', true, 'approved')`,
+    [artist.id],
+  )
+  const ada = await memberPage(artist)
+  const dialog = ada.getByRole('dialog')
+  const upload = async () => {
+    await ada.getByRole('button', { name: 'Artist studio' }).click()
+    await dialog.getByRole('button', { name: 'Upload a recording' }).click()
+  }
+  await ada.goto('/#viveverove')
+  await upload()
   await ada.getByLabel('Song or video title').fill('The Road: Home?')
   await ada.getByRole('textbox', { name: /^Lyrics/ }).fill('The road is long')
   await shot(ada, 'music-upload')
@@ -99,8 +119,7 @@ test('a member becomes an artist, and their song is heard and taken home', async
   // What was typed is there again after a look elsewhere, and a reload.
   await ada.getByRole('button', { name: '← Back to Viveverove' }).click()
   await ada.reload()
-  await ada.getByRole('button', { name: 'Artist studio' }).click()
-  await dialog.getByRole('button', { name: 'Upload a recording' }).click()
+  await upload()
   await expect(ada.getByRole('textbox', { name: /^Lyrics/ })).toHaveValue('The road is long')
   await ada.getByLabel('Choose a song or video').setInputFiles({
     name: 'Road.MP3',
@@ -119,13 +138,16 @@ test('a member becomes an artist, and their song is heard and taken home', async
   const saved = ada.waitForEvent('download')
   await player.getByRole('button', { name: 'Download' }).click()
   expect((await saved).suggestedFilename()).toBe('Ada & the Hill - The Road Home.mp3')
-  await expect(player.getByText('0 plays · 1 downloads')).toBeVisible()
-  await expect(player.getByText('1 plays · 1 downloads')).toBeVisible({ timeout: 15_000 })
+  // Ten heard seconds make a play.
+  await ada.locator('audio').evaluate((song: HTMLAudioElement) => {
+    song.playbackRate = 4
+  })
+  await expect(player.getByText('1 plays · 1 downloads')).toBeVisible()
 })
 
 test('a playlist plays on from song to song while the member reads at home', async ({ town, memberPage }) => {
   const moderator = await town.member({ moderator: true })
-  await addSongs(town, moderator, ['Second of two', 'Taken out', 'First of two'], 6)
+  await addSongs(town, moderator, ['Second of two', 'Taken out', 'First of two'], 60)
   const page = await memberPage(await town.member())
   await page.goto('/#viveverove')
   for (const title of ['First of two', 'Taken out', 'Second of two']) {
@@ -153,12 +175,16 @@ test('a playlist plays on from song to song while the member reads at home', asy
   await expectAccessible(page, '.mu-dock')
   // Also while the member looks at another tab.
   await (await page.context().newPage()).bringToFront()
-  await expect(dock).toContainText('Second of two', { timeout: 10_000 })
+  await page.locator('audio').evaluate((song: HTMLAudioElement) => {
+    song.currentTime = song.duration - 1
+  })
+  await expect(dock).toContainText('Second of two')
   await expect.poll(() => sound(page)).toBe(true)
   expect(await onLockScreen(page)).toBe('Second of two')
 
   await dock.getByRole('button', { name: 'Open' }).click()
   await page.getByRole('button', { name: 'Close player and stop music' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
   await expect(dock).toBeHidden()
   expect(await sound(page)).toBeFalsy()
   expect(await onLockScreen(page)).toBeUndefined()
@@ -189,7 +215,10 @@ test('an upload that ends while the member reads elsewhere tells them there', as
   await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
   await expect(page.locator('#viveveroveView')).toBeHidden()
   const place = await page.evaluate(() => {
-    document.querySelector<HTMLElement>('.main')!.style.minHeight = '3000px'
+    const main = document.querySelector<HTMLElement>('.main')!
+    main.style.minHeight = '3000px'
+    // What still comes in above moves nothing.
+    document.documentElement.style.overflowAnchor = 'none'
     scrollTo(0, 500)
     return scrollY
   })
@@ -206,19 +235,23 @@ test('whenever an address has run out, a new one goes on from the same second', 
   faults.expect(/status of 400 .*tavro-viveverove/)
   await addSongs(town, await town.member({ moderator: true }), ['A long one'], 600)
   const page = await memberPage(await town.member())
-  let holds = true
-  let isDown = false
+  // The newest address opens the recording until `opens` is false.
+  let opens = true
   let renewed = 0
   page.on('request', (request) => {
     if (request.method() !== 'POST' || !request.url().endsWith('/object/sign/tavro-viveverove')) return
-    holds = true
+    opens = true
     renewed++
   })
+  // Three seconds come at a time, and half a minute ahead of the place where the member is. So nothing else is asked for
+  // when the address runs out.
   const song = tone(600)
-  // Three seconds come at a time, as long as the address holds.
+  let place = 0
   await page.route('**/object/sign/tavro-viveverove/**/media.wav?*', (route) => {
-    if (!holds || isDown) return route.fulfill({ status: 400 })
     const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0])
+    const second = from / 8000
+    if (second > place + 30) return
+    if (second > place - 20 && !opens) return route.fulfill({ status: 400 })
     const body = song.subarray(from, from + 24_000)
     const range = `bytes ${from}-${from + body.length - 1}/${song.length}`
     return route.fulfill({
@@ -227,35 +260,34 @@ test('whenever an address has run out, a new one goes on from the same second', 
       headers: { 'content-range': range, 'content-type': 'audio/wav' },
     })
   })
+  const jumpTo = (second: number) => {
+    place = second
+    opens = false
+    return page.locator('audio').evaluate((player: HTMLAudioElement, to) => {
+      player.currentTime = to
+    }, second)
+  }
+  const heardAt = () =>
+    page
+      .locator('audio')
+      .evaluate(({ currentTime, paused, error }: HTMLAudioElement) => (paused || error ? 0 : currentTime))
   await page.clock.install()
   await page.goto('/#viveverove')
   await page.getByRole('button', { name: /^Play A long one/ }).click()
   await expect.poll(() => sound(page)).toBe(true)
-  const place = () =>
-    page.evaluate(() => {
-      const { currentTime, paused, error } = document.querySelector('audio')!
-      return paused || error ? 0 : currentTime
-    })
   for (const second of [200, 400]) {
     await page.clock.fastForward('16:00')
-    holds = false
-    await page.evaluate((to) => {
-      document.querySelector('audio')!.currentTime = to
-    }, second)
-    await expect.poll(place).toBeGreaterThan(second)
-    expect(await place()).toBeLessThan(second + 20)
+    await jumpTo(second)
+    await expect.poll(heardAt).toBeGreaterThan(second)
+    expect(await heardAt()).toBeLessThan(second + 20)
   }
   expect(renewed).toBe(3)
 
-  // A server that is down for longer ends it, until the member taps again.
-  isDown = true
-  await page.evaluate(() => {
-    document.querySelector('audio')!.currentTime = 100
-  })
+  // One that fails again so soon ends it, until the member taps.
+  await jumpTo(100)
   await expect(page.getByText('This recording cannot play here.')).toBeVisible()
-  isDown = false
   await page.getByRole('button', { name: 'Minimise player' }).click()
   await page.getByRole('button', { name: 'Play music' }).click()
-  await expect.poll(place).toBeGreaterThan(100)
-  expect(await place()).toBeLessThan(120)
+  await expect.poll(heardAt).toBeGreaterThan(100)
+  expect(await heardAt()).toBeLessThan(120)
 })

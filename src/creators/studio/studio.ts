@@ -30,7 +30,9 @@ const LEAD = 'studio take lead'
 
 function open(): void {
   now.settings = draftOf<Settings>(SETTINGS) ?? now.settings
-  shelf ??= keptFiles<Blob>('studio take', () => void findTake())
+  shelf ??= keptFiles<Blob>('studio take', () => {
+    found = findTake()
+  })
   studio ??= openDialog(
     {
       title: '♫ Music Studio',
@@ -85,6 +87,9 @@ const player = new Player({
 })
 
 // ---- The take
+
+/** A long take is decoded for a while after a reload. Whoever keeps the song waits for its voice. */
+let found = Promise.resolve()
 
 /** What the shelf holds is the take, also after a reload. */
 async function findTake(): Promise<void> {
@@ -143,6 +148,7 @@ async function saveSong(): Promise<void> {
   if (now.recording) throw new Error('Finish your vocal take before downloading.')
   player.stop()
   await player.ready()
+  await found
   say('Mixing your song…')
   const { title, bars } = now.settings
   const song = await mixSong(beat(), Number(bars), voice() ?? undefined)
@@ -153,6 +159,7 @@ async function saveSong(): Promise<void> {
 
 async function saveDraft(): Promise<void> {
   if (now.recording) throw new Error('Finish recording before saving a draft.')
+  await found
   const question =
     'Replace the draft that is saved on this browser, with its voice? Open it first if you want to keep it.'
   if (!isDraftOpen && (await hasDraft()) && !confirm(question)) return

@@ -198,11 +198,13 @@ function card(video: Video) {
   // Its address comes along with those of the pictures, and the film begins a question sooner.
   films.of(video.storage_path)
   const title = titleOf(video.caption)
+  // A voice that asks for what it reads there finds it.
+  const label = video.thumb_path ? `Watch ${title}` : `Watch ${title}, ${kindOf(video)}`
   const name = video.creator_name || 'Community creator'
   const posted = postedOn(video.created_at)
   return html`<article class="vt-card">
     <div class="vt-thumb">
-      <button type="button" data-vt-open=${video.id} aria-label="Watch ${title}">${thumb(video, title)}</button>
+      <button type="button" data-vt-open=${video.id} aria-label=${label}>${thumb(video, title)}</button>
       <span class="vt-length">${lengthOf(video.duration_secs)}</span>
       ${video.promoted ? html`<span class="tag wait">Promoted</span>` : nothing}
     </div>
@@ -220,13 +222,15 @@ function card(video: Video) {
   </article>`
 }
 
+const kindOf = ({ category = '' }: { category?: string }) => categoryName(category, 'Arkelo video')
+
 export function thumb(video: Pick<Video, 'thumb_path'> & { category?: string }, title: string) {
   const picture = films.of(video.thumb_path)
   // It is on its way.
   if (video.thumb_path && !picture) return nothing
   return picture
     ? html`<img src=${picture} alt=${title} loading="lazy" @error=${() => renewPicture(video.thumb_path!)} />`
-    : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${categoryName(video.category ?? '', 'Arkelo video')}</span>`
+    : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${kindOf(video)}</span>`
 }
 
 /** For the creator, and for moderators. */
