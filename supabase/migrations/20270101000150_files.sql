@@ -48,6 +48,22 @@ begin
 end $$;
 grant execute on function app.may_have_photo to authenticated;
 
+-- Many photos have a smaller one beside them, for cards and lists: `<name>-800.jpg`. It belongs to the photo, and the
+-- rights of the photo hold for both.
+create function app.photo_of(p_name text) returns text
+language sql immutable set search_path = '' as $$
+  select regexp_replace(p_name, '-800(\.[a-z]+)$', '\1')
+$$;
+grant execute on function app.photo_of to authenticated;
+
+-- The smaller one comes first. Later, others may have seen the photo or approved it, and cards would show another.
+create function app.comes_too_late(p_name text) returns boolean
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select app.photo_of(p_name) <> p_name
+    and exists (select from storage.objects where bucket_id = 'photos' and name = app.photo_of(p_name))
+$$;
+grant execute on function app.comes_too_late to authenticated;
+
 create policy "photos: members add to their own folder" on storage.objects for insert to authenticated
   with check (
     bucket_id = 'photos'
@@ -55,6 +71,7 @@ create policy "photos: members add to their own folder" on storage.objects for i
     and name ~ '^[0-9a-f-]{36}/[A-Za-z0-9_-]{6,64}\.(jpg|png|webp|gif|mp4|webm|mov)$'
     -- The profile photo completes a registration, so it comes before the right to write. None under 18.
     and case when name ~ '/avatar-' then (select app.may_have_photo()) else (select app.can_write('media')) end
+    and not app.comes_too_late(name)
   );
 
 -- Who deletes a post deletes the pictures of its comments with it. The page removes the files; this list lets an
@@ -83,14 +100,6 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select path from loose_files where member_id = auth.uid()
 $$;
 grant execute on function app.my_loose_files to authenticated;
-
--- Many photos have a smaller one beside them, for cards and lists: `<name>-800.jpg`. It belongs to the photo, and the
--- rights of the photo hold for both.
-create function app.photo_of(p_name text) returns text
-language sql immutable set search_path = '' as $$
-  select regexp_replace(p_name, '-800(\.[a-z]+)$', '\1')
-$$;
-grant execute on function app.photo_of to authenticated;
 
 -- Removing a file needs both rights.
 create policy "photos: members and moderators find" on storage.objects for select to authenticated

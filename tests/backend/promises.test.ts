@@ -397,6 +397,16 @@ test('a picture goes only when nothing shows it any more', async () => {
   expect(await remove()).toHaveLength(3)
 })
 
+test('a photo that others may have seen gets no other face on cards', async () => {
+  const { id } = await town.member()
+  const upload = `insert into storage.objects (bucket_id, name) values ('photos', $1)`
+  const store = (name: string) => town.as(signedIn(id), upload, [`${id}/${name}.jpg`])
+  await store('market-800')
+  await store('market')
+  await store('church')
+  await expect(store('church-800')).rejects.toThrow('row-level security')
+})
+
 test('whoever sends names the row, and the same row comes once', async () => {
   const me = await town.caller()
   const send = (body: string) =>
