@@ -96,6 +96,7 @@ function putAway() {
 function choose(key: string) {
   if (!TavroGameAccess.allowed() || !GAMES[key]) return
   const game = GAMES[key]
+  const isAgain = failed === key
   chosen = key
   failed = ''
   before = null
@@ -106,6 +107,8 @@ function choose(key: string) {
   const bringUp = () => chosen === key && bringUpGame(byId(game.section))
   bringUp()
   game.load().then(bringUp, async () => {
+    // Some browsers never ask again for code that once did not come.
+    if (isAgain && navigator.onLine) return location.reload()
     await findReason()
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)

@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
+import { insist } from '../adventures/insist'
 import { onInterruption } from '../adventures/interruptions'
 import { makeCanvas, settle } from '../adventures/stage'
 import { TavroGameAccess } from '../shared/access'
@@ -54,6 +55,8 @@ function lay(card: cards.Card | null) {
 
 // ---- Beginning and ending a mission
 
+const loadScene = insist(() => import('./scene'))
+
 /** Overtaken by another beginning or by leaving, a scene that was still on its way is thrown away. */
 let turn = 0
 
@@ -71,7 +74,7 @@ export async function begin(chapter: number, from: Save | null = null) {
   lay(cards.loading)
 
   try {
-    const { createScene } = await import('./scene')
+    const { createScene } = await loadScene()
     // The card with the wait is painted before the farm is built.
     await new Promise((painted) => setTimeout(painted, 50))
     if (mine !== turn) return

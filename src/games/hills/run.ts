@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
+import { insist } from '../adventures/insist'
 import { HIDDEN, onInterruption } from '../adventures/interruptions'
 import { makeCanvas, settle } from '../adventures/stage'
 import * as cards from './cards'
@@ -28,6 +29,8 @@ let canvas: HTMLCanvasElement | null = null
 /** Grows with every start and end: what was begun before and arrives later counts no more. */
 let turn = 0
 
+const loadScene = insist(() => import('./scene'))
+
 export async function begin(trail: number, saved: SavedRun | null = null) {
   end()
   const mine = turn
@@ -41,7 +44,7 @@ export async function begin(trail: number, saved: SavedRun | null = null) {
 
   let isLine = true
   try {
-    const { TavroHills3D } = await import('./scene')
+    const { TavroHills3D } = await loadScene()
     // The card with the wait is painted before the hills are built.
     await new Promise((painted) => setTimeout(painted, 50))
     if (mine !== turn) return
