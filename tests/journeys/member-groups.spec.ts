@@ -1,4 +1,5 @@
 import { expectAccessible } from '../support/accessible.ts'
+import { untilHearing } from '../support/hearing.ts'
 import { expect, test } from '../support/town.ts'
 
 test('a group of three: made, joined, read by its members alone, closed and opened again', async ({
@@ -9,7 +10,10 @@ test('a group of three: made, joined, read by its members alone, closed and open
     ['Yetunde', 'Kolade', 'Modupe'].map((firstName) => town.member({ firstName })),
   )
   const [yetundes, kolades, modupes] = await Promise.all(people.map(memberPage))
+  // A page tells of the invitations that come after its first look.
+  const hasLooked = kolades!.waitForResponse('**/rpc/member_group_list')
   await Promise.all([yetundes!.goto('/'), kolades!.goto('/'), modupes!.goto('/')])
+  await hasLooked
 
   const page = yetundes!
   await page.getByRole('button', { name: 'Chats', exact: true }).click()
@@ -68,9 +72,12 @@ test('a new community group is told, and an address leads to one’s own groups'
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
+  const hasLooked = page.waitForResponse(/rest\/v1\/chat_groups\?select=id%2Cname&/)
   await page.goto('/#groups')
   await expect(page.getByText('Your groups & invitations')).toBeVisible()
   await page.getByRole('button', { name: 'Close groups' }).click()
+  await hasLooked
+  await untilHearing(page)
 
   await town.sql(`insert into chat_groups (name) values ('Kuve')`)
   const card = page.locator('.tav-card', { hasText: 'New community group' })

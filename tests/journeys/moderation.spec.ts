@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { fetchedCode } from '../support/fetched-code.ts'
 import { untilHearing } from '../support/hearing.ts'
 import { openTools } from '../support/moderator-tools.ts'
 import { said } from '../support/said.ts'
@@ -378,7 +379,12 @@ test('whoever is no longer a moderator reads no more reports on the open page', 
 }) => {
   const moderator = await town.member({ moderator: true })
   const page = await memberPage(moderator)
+  const marks = page.waitForResponse('**/rest/v1/tav_told*')
   await openReview(page)
+  // The page knows what it was told before, and the code that listens for changed duties is there.
+  await marks
+  await expect.poll(() => fetchedCode(page)).toContain('access')
+  await untilHearing(page)
   await town.sql('delete from admins where user_id = $1', [moderator.id])
   await expect(page.getByText('This section is for moderators.')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'Reports & review' })).toHaveCount(0)

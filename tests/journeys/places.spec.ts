@@ -27,6 +27,7 @@ for (const place of places) {
       button.click()
       button.remove()
     }, place)
+    await expect(page.locator('.main > [data-place]').getByRole('heading', { level: 1 })).toBeVisible()
     await expect(page.getByText('Loading…').filter({ visible: true })).toHaveCount(0)
     await page.waitForLoadState('networkidle')
     await expectAccessible(page)

@@ -12,6 +12,9 @@
  * `page` is a visitor's; `memberPage(member)` opens a browser of its own for each member. Tests of one worker share
  * a town, so each makes its own members and looks for its own posts. `town.sql`, `town.outbox` and `town.runJob` do
  * the rest. An error in the console or in the page fails the test, unless it was announced: `faults.expect(/409/)`.
+ *
+ * The machine may be slow: `said(page)` reads what the page tells in passing, `untilHearing(page)` waits until it is told
+ * what others do, and a `gate()` holds an answer back as long as a test looks at what comes before it.
  */
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
 import { startTown, type Town } from '../../platform/index.ts'

@@ -7,7 +7,7 @@ import { features, onArrival, records } from '../features/features'
 import { render, renderPlace } from '../page/frame'
 import { loadMe } from '../people/me'
 import { isMine, uid } from '../people/people'
-import { hold, isTalkHere, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
+import { hold, isTalkWanted, loadAll, readAgain, readBadges, takenDown } from '../posts/forum'
 import { type MemberId, state, type Thread } from '../state'
 import { hearTold } from './told'
 
@@ -178,7 +178,7 @@ const FORUM: NonNullable<Feature['news']> = {
     const isHere = state.replies.some((reply) => reply.id === id)
     if (eventType === 'DELETE') return isHere && read('replies', id)
     // A moderator reads what waits for one, wherever it stands.
-    if (isHere || isTalkHere(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
+    if (isHere || isTalkWanted(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
     if (!isKnown(row.thread_id)) return
     if (isMine(row.author_id)) return read('counts', row.thread_id)
     if (eventType === 'INSERT' && row.status === 'visible') countComment(row.thread_id)

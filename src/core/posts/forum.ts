@@ -246,8 +246,8 @@ export function commentsOn(postId: string): Reply[] | null {
   return isHere || known.length ? known : null
 }
 
-/** Whether the page holds the comments of the post, at least the latest hundred. */
-export const isTalkHere = talks.isHere
+/** Whether the page holds the comments of the post, at least the latest hundred, or is about to. */
+export const isTalkWanted = talks.isWanted
 
 /** How many earlier comments were left in the database. */
 const left = new Map<string, number>()

@@ -34,6 +34,8 @@ export function wanted(read: (ids: string[]) => Promise<boolean>, draw = () => {
       return false
     },
     isHere: (id: string) => answered.has(id),
+    /** Its answer is here or on its way, and may be older than what is told now. */
+    isWanted: (id: string) => answered.has(id) || asked.has(id) || waiting.has(id),
     /** It came another way. */
     here: (id: string) => void answered.add(id),
     /** May have changed: asked for again when next wanted. What shows of it stays until then. */

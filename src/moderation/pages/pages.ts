@@ -84,7 +84,7 @@ function drawPage(section: HTMLElement): void {
     html`<div class="stack">
       <div class="view-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
-        ${page ? html`<h1>${page.title}</h1>` : nothing}
+        ${page || reading === 'done' ? html`<h1>${page?.title ?? 'Page unavailable'}</h1>` : nothing}
       </div>
       ${page ? contents(page) : MISSING[reading]}
     </div>`,
