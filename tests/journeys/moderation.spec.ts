@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { fetchedCode } from '../support/fetched-code.ts'
-import { untilHearing } from '../support/hearing.ts'
+import { untilAnswered, untilHearing } from '../support/hearing.ts'
 import { openTools } from '../support/moderator-tools.ts'
 import { said } from '../support/said.ts'
 import { shot } from '../support/shot.ts'
@@ -379,10 +379,9 @@ test('whoever is no longer a moderator reads no more reports on the open page', 
 }) => {
   const moderator = await town.member({ moderator: true })
   const page = await memberPage(moderator)
-  const marks = page.waitForResponse('**/rest/v1/tav_told*')
   await openReview(page)
   // The page knows what it was told before, and the code that listens for changed duties is there.
-  await marks
+  await untilAnswered(page, 'tav_told')
   await expect.poll(() => fetchedCode(page)).toContain('access')
   await untilHearing(page)
   await town.sql('delete from admins where user_id = $1', [moderator.id])

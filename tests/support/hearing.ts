@@ -9,3 +9,10 @@ export const untilHearing = (page: Page) =>
     const channels = window.TavroCommunity?.client?.getChannels() ?? []
     return channels.length > 0 && channels.every(({ state }) => state === 'joined')
   })
+
+/** Waits until the backend has answered a question of this page: what it compares later news with. */
+export const untilAnswered = (page: Page, question: string) =>
+  page.waitForFunction(
+    (question) => performance.getEntriesByType('resource').some(({ name }) => name.includes(question)),
+    question,
+  )

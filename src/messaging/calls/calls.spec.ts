@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
-import { ask, befriend } from '../../../tests/support/friends.ts'
+import { ask, befriend, foundGroup } from '../../../tests/support/friends.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { untilHeard } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
@@ -19,11 +19,7 @@ async function friends(town: JourneyTown, memberPage: (member: Member) => Promis
 /** Ada’s group, which Bola has joined. */
 async function choir(town: JourneyTown) {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
-  const { id } = await ask<{ id: string }>(town, ada, `member_group_action('create', null, $1)`, {
-    name: 'Choir',
-    colour: 'gold',
-    members: [bola.id],
-  })
+  const id = await foundGroup(town, ada, bola, 'Choir')
   await ask(town, bola, `member_group_action('accept', $1)`, id)
   return { id, ada, bola }
 }
