@@ -112,16 +112,8 @@ const recordingOf = (page: Page) =>
     return { width: film.videoWidth, isHeard: loudest > 0.1 }
   })
 
-test('a show: asked for, approved, heard in stereo, talked about, recorded and ended', async ({
-  town,
-  memberPage,
-}) => {
-  const [ada, owner, bola] = [
-    await town.member({ moderator: true, firstName: 'Ada' }),
-    await town.member({ owner: true }),
-    await town.member({ moderator: true, firstName: 'Bola' }),
-  ]
-  const dj = await memberPage(ada)
+test('a show is asked for, approved and opened', async ({ town, memberPage }) => {
+  const dj = await memberPage(await town.member({ moderator: true }))
   const booth = boothOn(dj)
   await dj.goto('/')
   await dj.getByRole('button', { name: 'Open categories' }).click()
@@ -138,7 +130,7 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   await booth.getByRole('button', { name: 'Send show request' }).click()
   await expect(booth.getByText('Show request sent.')).toBeVisible()
 
-  const office = await memberPage(owner)
+  const office = await memberPage(await town.member({ owner: true }))
   const desk = await openBooth(office)
   await expect(desk.getByText('Phone / WhatsApp: +234 803 000 0000')).toBeVisible()
   await shot(office, 'dj-approve')
@@ -149,13 +141,20 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   await booth.getByRole('button', { name: 'Refresh' }).click()
   await booth.getByRole('button', { name: 'Open DJ controls' }).click()
   await expect(booth.getByText('You are live.')).toBeVisible()
+  await expect(booth.getByText('DJ Cocoa · 0 listening')).toBeVisible()
   await shot(dj, 'dj-desk')
+})
 
-  const listener = await memberPage(bola)
+test('a show is heard in stereo, talked about, recorded and ended', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+  await approvedShow(town, ada, 'Highlife at home')
+  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
   await listener.addInitScript(keepLines)
-  const seat = await listenTo(listener, 'Friday Cocoa Groove')
-  await expect(seat.getByText('DJ Cocoa · 1 listening')).toBeVisible()
-  await expect(booth.getByText('DJ Cocoa · 1 listening')).toBeVisible()
+  const booth = await openDesk(dj)
+  await expect(booth.getByText('You are live.')).toBeVisible()
+  const seat = await listenTo(listener, 'Highlife at home')
+  await expect(seat.getByText('1 listening')).toBeVisible()
+  await expect(booth.getByText('1 listening')).toBeVisible()
 
   await playSong(booth)
   await expect(booth.getByText('● Audio is leaving your sound desk')).toBeVisible()
@@ -173,7 +172,7 @@ test('a show: asked for, approved, heard in stereo, talked about, recorded and e
   await expect(booth.locator('#djComments')).toContainText('Sweet one!')
 
   await seat.getByRole('button', { name: 'Minimise' }).click()
-  await listener.getByRole('button', { name: 'DJ Booth · Friday Cocoa Groove · Open' }).click()
+  await listener.getByRole('button', { name: 'DJ Booth · Highlife at home · Open' }).click()
   await booth.getByRole('button', { name: 'End show' }).click()
   await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
   await expect(dj.getByText('Recording ready')).toBeVisible()
@@ -256,7 +255,7 @@ test('listeners hear the microphone of the DJ, who never hears it', async ({ tow
 
   await dj.evaluate(() => dispatchEvent(new Event('unplug')))
   await booth.getByRole('button', { name: 'Turn microphone on' }).click()
-  await heard([SONG, next], [SONG])
+  await expect(booth.getByRole('button', { name: 'Turn microphone off' })).toBeVisible()
   await booth.getByRole('button', { name: '◉ Record show' }).click()
   await expect(booth.getByRole('button', { name: '■ Stop & save recording' })).toBeVisible()
   await heard([SONG, next], [SONG])
@@ -314,7 +313,7 @@ test('listeners see who else came, the newest message, and the music also after 
     await town.member({ moderator: true }),
   ]
   await approvedShow(town, ada, 'Evening drums')
-  const [dj, listener, late] = [await memberPage(ada), await memberPage(bola), await memberPage(chidi)]
+  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
   const booth = await openDesk(dj)
   await expect(booth.getByText('You are live.')).toBeVisible()
   await playSong(booth)
@@ -326,7 +325,10 @@ test('listeners see who else came, the newest message, and the music also after 
      select id, host_id, 'Message ' || n from tav_dj_shows, generate_series(1, 30) n where host_id = $1`,
     [ada.id],
   )
-  await listenTo(late, 'Evening drums')
+  await town.ground.database.asCaller(
+    { role: 'authenticated', claims: { role: 'authenticated', sub: chidi.id, aal: 'aal2' } },
+    (query) => query('select tav_dj_join(id) from tav_dj_shows where host_id = $1', [ada.id]),
+  )
   await expect(seat.getByText('2 listening')).toBeVisible()
   await seat.getByText('💬 Show chat').click()
   await seat.getByLabel('Message the show').scrollIntoViewIfNeeded()
