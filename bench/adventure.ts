@@ -78,7 +78,7 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
       const began = await busy(line)
       await browser.startTracing(page, { categories: ['toplevel'] })
       await start(page)
-      halt = Math.min(halt, longestTask(await browser.stopTracing()))
+      halt = Math.min(halt, Math.max(0, ...tasks(await browser.stopTracing())))
       built = Math.min(built, (await busy(line)) - began)
       await leave(page)
     }
@@ -86,12 +86,14 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
 
     await start(page)
     await play(page)
-    await page.evaluate('Object.assign(card, { times: [], calls: 0, triangles: 0 })')
+    await page.evaluate('Object.assign(card, { calls: 0, triangles: 0 })')
+    await browser.startTracing(page, { categories: ['devtools.timeline'] })
     await page.waitForTimeout(5000)
-    const card = await page.evaluate<{ times: number[]; calls: number; triangles: number }>('card')
+    const times = tasks(await browser.stopTracing(), 'FireAnimationFrame')
+    const card = await page.evaluate<{ calls: number; triangles: number }>('card')
     // Shadows are drawn every second picture, so two are taken together. Of those the quicker ones count: what else the
     // machine does is not the game's.
-    const pairs = card.times.slice(1).map((time, i) => (time + card.times[i]!) / 2)
+    const pairs = times.slice(1).map((time, i) => (time + times[i]!) / 2)
     const work = pairs.sort((a, b) => a - b)[Math.floor(pairs.length / 4)]!
     return {
       weight,
@@ -109,14 +111,18 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
   }
 }
 
-/** In milliseconds of the thread's own time. */
-function longestTask(trace: Buffer): number {
+/** How long the page's tasks took, or its steps of one name: in milliseconds of the thread's own time. */
+function tasks(trace: Buffer, step?: string): number[] {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: Record<string, number | string>[] }
   const page = traceEvents.find(
     ({ name, args }) => name === 'thread_name' && JSON.stringify(args).includes('CrRendererMain'),
   )
-  const tasks = traceEvents.filter(({ pid, tid, tdur }) => tdur && pid === page?.pid && tid === page?.tid)
-  return Math.max(0, ...tasks.map(({ tdur }) => Number(tdur))) / 1000
+  return traceEvents
+    .filter(
+      ({ pid, tid, tdur, name }) =>
+        tdur && pid === page?.pid && tid === page?.tid && (!step || name === step),
+    )
+    .map(({ tdur }) => Number(tdur) / 1000)
 }
 
 async function heap(line: CDPSession): Promise<number> {

@@ -1,10 +1,9 @@
 /**
  * Where tests run there is no graphics card. The page does all its work, and what the card would get is counted in
- * `window.card`: `times` holds the milliseconds that the page worked on each picture, `calls` and `triangles` are those of
- * the costliest one.
+ * `window.card`: the `calls` and `triangles` of the costliest picture.
  */
 export const countInsteadOfDrawing = `
-  window.card = { times: [], calls: 0, triangles: 0 }
+  window.card = { calls: 0, triangles: 0 }
   let [calls, triangles] = [0, 0]
   const count = (mode, corners, times = 1) => {
     calls++
@@ -20,10 +19,7 @@ export const countInsteadOfDrawing = `
   window.requestAnimationFrame = (draw) =>
     next((time) => {
       calls = triangles = 0
-      const began = performance.now()
       draw(time)
-      if (!calls) return
-      card.times.push(performance.now() - began)
       card.calls = Math.max(card.calls, calls)
       card.triangles = Math.max(card.triangles, triangles)
     })`
