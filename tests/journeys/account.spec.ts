@@ -16,10 +16,8 @@ async function fillDetails(page: Page, born: string) {
   await page.getByLabel(/I have read and agree/).check()
 }
 
-const yearsAgo = (years: number) => {
-  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Africa/Lagos' })
-  return `${Number(today.slice(0, 4)) - years}-01-01`
-}
+// Whoever was born on the first of January is a year older the evening before: the day has begun somewhere.
+const yearsAgo = (years: number) => `${new Date().getFullYear() - years}-01-02`
 
 test('a newcomer signs in by code, registers, adds a photo and is known', async ({ page, town, faults }) => {
   faults.expect(/status of 403/)
