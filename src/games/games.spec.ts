@@ -75,11 +75,14 @@ test.describe('on a device that keeps the page', () => {
     await openGame(page, 'Word search')
     const heading = page.getByRole('heading', { name: 'Words from home' })
     await expect(heading).toBeVisible()
+    // The game's code, its styles and whatever it shares with others.
     const isKept = () =>
       page.evaluate(async () => {
-        const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
-        const kept = (await Promise.all(stores.map((store) => store.keys()))).flat()
-        return kept.some(({ url }) => /word-search-[^/]*\.js$/.test(url))
+        const fetched = performance
+          .getEntriesByType('resource')
+          .filter(({ name }) => name.includes('/assets/'))
+        const kept = await Promise.all(fetched.map(({ name }) => caches.match(name)))
+        return kept.every(Boolean)
       })
     await expect.poll(isKept).toBe(true)
     await page.context().setOffline(true)

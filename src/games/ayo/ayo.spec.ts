@@ -22,11 +22,14 @@ test('a member plays a whole game against the computer by keyboard', async ({ to
   await expectAccessible(page, '#arkeloAyo')
 
   await page.locator('.ayo-legal').first().focus()
+  await page.clock.install()
   const ended = page.getByText('Well played. Start a new game to play again.')
   while (!(await ended.isVisible())) {
     // After every answer of the computer the focus is back on a pit that can be played.
     await expect(ended.or(page.locator('.ayo-legal:focus'))).toBeVisible()
     await page.keyboard.press('Enter')
+    // The computer seems to think for a while.
+    await page.clock.runFor(1000)
   }
   await expect(page.locator('.ayo-end')).toContainText(/wins!|An even match!/)
   await expectAccessible(page, '#arkeloAyo')
@@ -41,13 +44,16 @@ test('a game with a friend is played by touch, seed by seed, and waits for the s
   await openGame(page, 'Ayò')
   await page.getByLabel('Play with').selectOption('A friend · share this device')
   await page.getByRole('button', { name: 'Start game' }).tap()
+  // A move that nobody sees to its end was never made.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.getByRole('button', { name: 'Kuve · Player 1, pit 3, 4 seeds, choose this pit' }).tap()
   await expect(page.getByText(/Sowing seeds… \d seeds? in hand\./)).toBeVisible()
-
-  // A move that nobody sees to its end was never made.
   await page.getByRole('button', { name: 'Word search' }).click()
   await page.getByRole('navigation', { name: 'Choose a game' }).getByRole('button', { name: 'Ayò' }).click()
+  await expect(page.getByRole('button', { name: 'New game' })).toBeVisible()
   expect(new Set(await board(page))).toEqual(new Set(['4']))
+  await page.clock.resume()
 
   await page.getByRole('button', { name: /Player 1, pit 3/ }).tap()
   await expect(page.getByText('Arkelo · Player 2: choose a glowing pit on your row.')).toBeVisible()

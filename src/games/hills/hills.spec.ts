@@ -17,6 +17,13 @@ async function openHills(page: Page) {
   await openTrails(page)
 }
 
+/** Starts the chosen trail and waits until it stands. */
+async function play(page: Page, name: 'Play this trail →' | 'Continue trail →' = 'Play this trail →') {
+  await page.getByRole('button', { name }).tap()
+  await expect(page.locator('.aha-canvas')).toBeVisible()
+  await expect(card(page)).toBeHidden()
+}
+
 /** The rescue expedition shares the place, and stands before the trails. */
 const openTrails = (page: Page) => page.getByRole('button', { name: 'Earlier trail game ↗' }).tap()
 
@@ -31,8 +38,14 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
   await page.getByRole('button', { name: 'Back to Deziv Ererovivu' }).tap()
   await openTrails(page)
 
-  await page.getByRole('button', { name: 'Play this trail →' }).tap()
-  await expect(page.getByText('Collect cocoa and find your feet')).toBeVisible()
+  // The page itself looks out for the message, which goes after a moment.
+  const mission = page.waitForFunction(
+    () =>
+      document.querySelector('.aha-message')?.textContent ===
+      'Collect cocoa and find your feet on the village trail.',
+  )
+  await play(page)
+  await mission
   await page.keyboard.down('ArrowRight')
   await expect(coins(page)).not.toHaveText('0/37')
   await page.keyboard.press('p')
@@ -58,8 +71,7 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
   await expect(page.getByText('Replace the saved run on 1. Kuve Cocoa Trail?')).toBeVisible()
   await page.getByRole('button', { name: 'Keep saved run' }).tap()
   await page.getByLabel('Your trail').selectOption('1. Kuve Cocoa Trail')
-  await page.getByRole('button', { name: 'Continue trail →' }).tap()
-  await expect(card(page)).toBeHidden()
+  await play(page, 'Continue trail →')
   await expect(page.getByRole('img', { name: '2 of 3 hearts' })).toBeVisible()
   expect(await progress(page)).toBeGreaterThan(50)
 
@@ -74,10 +86,10 @@ test('an upright phone shows the trail lying down, one thumb runs while the othe
   memberPage,
 }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const chat = await befriend(town, ada, bola)
   const page = await memberPage(ada)
   await openHills(page)
-  await page.getByRole('button', { name: 'Play this trail →' }).tap()
-  await expect(card(page)).toBeHidden()
+  await play(page)
   const canvas = (await page.locator('.aha-canvas').boundingBox())!
   expect([canvas.width, canvas.height].map(Math.round)).toEqual([390, 844])
   expect(await page.locator('.aha-canvas').evaluate(({ clientWidth }) => clientWidth)).toBe(844)
@@ -94,7 +106,7 @@ test('an upright phone shows the trail lying down, one thumb runs while the othe
   await line.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [runs] })
   await expect.poll(() => progress(page)).toBeGreaterThan(4)
 
-  await ask(town, bola, 'tav_call_start($1)', await befriend(town, ada, bola))
+  await ask(town, bola, 'tav_call_start($1)', chat)
   await expect(page.getByRole('alertdialog')).toContainText('Incoming call')
   await expect(card(page)).toContainText('Paused for your call.')
   const stopped = await progress(page)
@@ -118,8 +130,7 @@ test('a trail that does not load, or loses the graphics card, can be tried again
   await page.unrouteAll()
   await page.getByRole('button', { name: 'Return to Games' }).tap()
   await openTrails(page)
-  await page.getByRole('button', { name: 'Continue trail →' }).tap()
-  await expect(card(page)).toBeHidden()
+  await play(page, 'Continue trail →')
 
   await page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
     canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!.loseContext()

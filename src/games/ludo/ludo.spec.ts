@@ -97,8 +97,15 @@ test('a room goes with the member who had it, and its code brings the member bac
   await expect(page.getByLabel('12-character room code')).toHaveValue(code)
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(controls(page)).toContainText('Kuve · your turn')
+  // The dice tumble until the throw has come.
+  const thrown = gate()
+  await page.route('**/rpc/tavro_ludo', async (route) => {
+    await thrown.opened
+    await route.continue()
+  })
   await page.getByRole('button', { name: 'Roll dice' }).click()
   await expect(page.getByText('Both dice are rolling in the centre…')).toBeVisible()
+  thrown.open()
   await expect(page.getByText(/Kuve rolled \d and \d\./)).toBeVisible()
 
   await signIn(page, chidi)

@@ -29,15 +29,18 @@ test('a member plays by touch, leaves, and finds the level again', async ({ town
   await expect(status(page)).toHaveText(/Choose your next swap/)
   await expect(counters(page)).toContainText('Moves left23')
 
+  // The sweets stay in the air: leaving in the middle of a move gives it back.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
   const [from, to] = await hint(page)
   await sweet(page, from).hover()
   await page.mouse.down()
   await sweet(page, to).hover()
   await page.mouse.up()
   await expect(counters(page)).toContainText('Moves left22')
-  // Leaving in the middle of a move gives it back.
   await page.getByRole('button', { name: 'Exit' }).tap()
   await expect(counters(page)).toContainText('Moves left23')
+  await page.clock.resume()
   await expect(page.getByRole('button', { name: 'Resume level' })).toBeFocused()
   await expectAccessible(page, '#arkeloSweetMatch')
   const left = await counters(page).textContent()

@@ -20,7 +20,6 @@ const status = (page: Page) => page.locator('.arw-status')
 test('a member finds all eight words by tapping, by dragging and by keyboard', async ({
   town,
   memberPage,
-  signIn,
 }) => {
   const page = await memberPage(await town.member())
   await openGame(page, 'Word search')
@@ -37,14 +36,17 @@ test('a member finds all eight words by tapping, by dragging and by keyboard', a
   await page.mouse.up()
   await expect(status(page)).toHaveText(`${second![0]} found! 6 to go.`)
 
+  // It stays lit for a moment.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.getByRole('button', { name: 'Hint (3)' }).tap()
   await expect(status(page)).toHaveText(`The first letter of ${third![0]} is highlighted.`)
   await expect(letter(page, third![1])).toHaveClass(/arw-hinted/)
+  await page.clock.resume()
   await expectAccessible(page, '#arkeloWordGame')
 
   // The round belongs to this browser and waits there.
   await page.reload()
-  await signIn(page, await town.member())
   await openGame(page, 'Word search')
   await expect(page.getByText('2 / 8 found')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Hint (2)' })).toBeVisible()
