@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test'
 import { gate } from '../../../tests/support/gate.ts'
 import { expect, test } from '../../../tests/support/town.ts'
+import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
 import { openGame } from '../shared/open-game.ts'
-
-test.describe.configure({ timeout: 60_000 })
 
 const controls = (page: Page) => page.locator('.tl-play')
 
@@ -185,8 +184,8 @@ test('a practice game is played by keyboard and waits for the same member', asyn
 })
 
 test('the 3D dice lie over the drawn ones until the device loses them', async ({ town, memberPage }) => {
-  test.setTimeout(60_000)
   const page = await memberPage(await town.member())
+  await page.addInitScript(countInsteadOfDrawing)
   // A machine without a graphics chip draws them too when it does not say so.
   await page.addInitScript(() => {
     const drawing = WebGL2RenderingContext.prototype as { getExtension(name: string): unknown }
@@ -198,7 +197,7 @@ test('the 3D dice lie over the drawn ones until the device loses them', async ({
   await openGame(page, 'Arkelo Ludo')
   await page.getByRole('button', { name: 'Practice on this device' }).click()
   const box = page.getByRole('group', { name: 'Two dice in the middle of the board' })
-  await expect(box).toHaveClass(/tl-webgl-ready/, { timeout: 20_000 })
+  await expect(box).toHaveClass(/tl-webgl-ready/)
   await expect(box.locator('canvas')).toBeVisible()
 
   await box

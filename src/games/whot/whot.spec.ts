@@ -57,8 +57,8 @@ test('two members play a whole round, and nobody is told what another holds', as
   // Own cards come into view for both, also where the browser's bars leave little of the screen.
   for (const page of [ada!, bola!]) await expect(page.locator('.wh-cards')).toBeInViewport({ ratio: 0.9 })
 
-  // A deal in which Ada wins after fourteen moves, with a Whot and two picks on the way.
-  const { stock, hands, discard, shape } = start(seeded(19900), 1)
+  // A deal in which Ada wins after nine moves, with a Whot, a pick and a visit to the market on the way.
+  const { stock, hands, discard, shape } = start(seeded(64232), 1)
   await town.sql(
     `update app.game_rooms set state = state || $1::jsonb || jsonb_build_object('version', version + 1) where code = $2`,
     [JSON.stringify({ stock, hands, discard, shape }), code],
