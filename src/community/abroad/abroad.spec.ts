@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { ask } from '../../../tests/support/friends.ts'
 import { gate } from '../../../tests/support/gate.ts'
 import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
@@ -20,12 +21,11 @@ const introduce = async (page: Page, group: string, about: string) => {
   await page.getByRole('button', { name: 'Save & join group' }).click()
 }
 
-test('two members meet in a group, which nobody outside reads', async ({ town, memberPage, faults }) => {
+test('two members meet in a group', async ({ town, memberPage, faults }) => {
   faults.expect(/status of 400 .*home_abroad/)
-  const [dara, eniola, fola] = [
+  const [dara, eniola] = [
     await memberPage(await town.member({ firstName: 'Daramola' })),
     await memberPage(await town.member({ firstName: 'Eniola' })),
-    await memberPage(await town.member({ firstName: 'Folarin' })),
   ]
   await openHub(dara, 'Join a group')
   await introduce(dara, 'Arkelo culture', 'Call me on 0803 123 4567')
@@ -87,6 +87,25 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await expect(eniola.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   await expect(eniola.locator('#homeAbroadView')).toBeEmpty()
 
+  await dara.getByRole('button', { name: 'Edit my introduction' }).click()
+  await dara.getByRole('button', { name: 'Hide my details & leave group' }).click()
+  await dara.getByRole('button', { name: 'Yes, hide & leave' }).click()
+  await expect(dara.getByText('Your details are hidden. You have left the group.')).toBeVisible()
+  await expect(dara.getByRole('button', { name: 'Open my group' })).toHaveCount(0)
+})
+
+test('who is in a group is found by others, who read nothing of what is said there', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*home_abroad/)
+  const drummer = {
+    ...{ enabled: true, circle: 'heritage', side: 'arkelo', introduction: 'I drum.' },
+    ...{ country: '', teach: '', learn: '', timezone: 'Africa/Lagos', availability: 'flexible' },
+  }
+  await ask(town, await town.member({ firstName: 'Daramola' }), 'home_abroad_save($1)', drummer)
+  const fola = await memberPage(await town.member({ firstName: 'Folarin' }))
   await openHub(fola, 'Join a group')
   await expect(fola.getByText('Join a group to start chatting.')).toBeVisible()
   const answer = await fola.evaluate(() =>
@@ -97,12 +116,6 @@ test('two members meet in a group, which nobody outside reads', async ({ town, m
   await fola.getByPlaceholder('Search names, interests or skills').fill('drum')
   await expect(fola.getByRole('article')).toHaveCount(1)
   await expect(fola.getByRole('article')).toHaveText(/Daramola O\./)
-
-  await dara.getByRole('button', { name: 'Edit my introduction' }).click()
-  await dara.getByRole('button', { name: 'Hide my details & leave group' }).click()
-  await dara.getByRole('button', { name: 'Yes, hide & leave' }).click()
-  await expect(dara.getByText('Your details are hidden. You have left the group.')).toBeVisible()
-  await expect(dara.getByRole('button', { name: 'Open my group' })).toHaveCount(0)
 })
 
 test('a visit home is announced through the composer, and others ask for a chat', async ({

@@ -12,13 +12,12 @@ const openSponsors = async (page: Page) => {
   return (await openTools(page)).getByRole('button', { name: /^Sponsors/ })
 }
 
-test('a business asks for an advert, a moderator schedules it, and everybody sees it', async ({
+test('a business asks for an advert, and the moderators hear of it once', async ({
   town,
-  page,
   memberPage,
   faults,
 }) => {
-  faults.expect(/ERR_FAILED .*ad_requests|status of 409 .*(ad_requests|sponsors)/)
+  faults.expect(/(ERR_FAILED|status of 409) .*ad_requests/)
   const moderator = await memberPage(await town.member({ moderator: true }))
   const entry = await openSponsors(moderator)
   await untilHearing(moderator)
@@ -52,6 +51,21 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await expect(entry).toContainText('1 new')
   await entry.click()
   await expect(moderator.getByRole('heading', { name: 'Business enquiries waiting (1)' })).toBeVisible()
+  await expect(moderator.getByRole('article')).toContainText('“10% off repairs”')
+})
+
+test('two moderators schedule the same advert, and everybody sees it', async ({
+  town,
+  page,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 409 .*sponsors/)
+  await town.sql(`
+    insert into ad_requests (business, contact_name, phone, weeks, preferred_start, tagline, link_url)
+    values ('Ferun Phones', 'Ada Obi', '0803 123 4567', 4, app.lagos_day(), '10% off repairs', 'https://ferun.example')`)
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await (await openSponsors(moderator)).click()
   await moderator.getByRole('button', { name: 'Review & schedule' }).click()
   await expect(moderator.getByRole('heading', { name: 'Approve ad: Ferun Phones' })).toBeVisible()
   await expectAccessible(moderator, '#sponsorsView')
@@ -81,10 +95,9 @@ test('a business asks for an advert, a moderator schedules it, and everybody see
   await expect
     .poll(async () => (await town.sql('select clicks from sponsor_clicks')) as object[])
     .toEqual([{ clicks: 1 }])
-  await owner.goto('/')
-  await owner.getByRole('button', { name: 'See all' }).click()
-  await expect(owner.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
-  await expectAccessible(owner, '#listView')
+  await page.getByRole('button', { name: 'See all' }).click()
+  await expect(page.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
+  await expectAccessible(page, '#listView')
 })
 
 test('who reads on for long on a wide screen is shown the sponsor again, once', async ({ town, page }) => {
