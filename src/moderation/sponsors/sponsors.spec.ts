@@ -95,9 +95,11 @@ test('two moderators schedule the same advert, and everybody sees it', async ({
   await expect
     .poll(async () => (await town.sql('select clicks from sponsor_clicks')) as object[])
     .toEqual([{ clicks: 1 }])
-  await page.getByRole('button', { name: 'See all' }).click()
-  await expect(page.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
-  await expectAccessible(page, '#listView')
+  const member = await memberPage(await town.member())
+  await member.goto('/')
+  await member.getByRole('button', { name: 'See all' }).click()
+  await expect(member.getByRole('region', { name: 'Advert Corner' })).toContainText('10% off repairs')
+  await expectAccessible(member, '#listView')
 })
 
 test('who reads on for long on a wide screen is shown the sponsor again, once', async ({ town, page }) => {
