@@ -48,7 +48,10 @@ export async function renewAtOnce(): Promise<void> {
 /** For a tap that led nowhere. */
 export async function tellNotLoaded(): Promise<void> {
   await findReason()
-  if (reason !== 'release') toast(`This could not be loaded. ${advice()}`, 8000)
+  if (reason === 'release') return
+  // Some browsers never ask again for code that once did not come: there only a new page helps.
+  const reload = reason === 'host' ? { label: 'Reload', act: () => location.reload() } : undefined
+  toast(`This could not be loaded. ${advice()}`, 8000, reload)
 }
 
 /** Once by itself for a page: where the old one comes again, the member decides. */

@@ -2,8 +2,8 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
-import { insist } from '../adventures/insist'
 import { onInterruption } from '../adventures/interruptions'
+import { lateCode } from '../adventures/late-code'
 import { makeCanvas, settle } from '../adventures/stage'
 import { TavroGameAccess } from '../shared/access'
 import * as cards from './cards'
@@ -55,7 +55,7 @@ function lay(card: cards.Card | null) {
 
 // ---- Beginning and ending a mission
 
-const loadScene = insist(() => import('./scene'))
+const loadScene = lateCode(() => import('./scene'))
 
 /** Overtaken by another beginning or by leaving, a scene that was still on its way is thrown away. */
 let turn = 0

@@ -2,8 +2,8 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
-import { insist } from '../adventures/insist'
 import { HIDDEN, onInterruption } from '../adventures/interruptions'
+import { lateCode } from '../adventures/late-code'
 import { makeCanvas, settle } from '../adventures/stage'
 import * as cards from './cards'
 import { makeControls } from './controls'
@@ -29,7 +29,7 @@ let canvas: HTMLCanvasElement | null = null
 /** Grows with every start and end: what was begun before and arrives later counts no more. */
 let turn = 0
 
-const loadScene = insist(() => import('./scene'))
+const loadScene = lateCode(() => import('./scene'))
 
 export async function begin(trail: number, saved: SavedRun | null = null) {
   end()
