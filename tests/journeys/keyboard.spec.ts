@@ -10,12 +10,12 @@ test.use({ viewport: { width: 1280, height: 800 } })
 type Role = Parameters<Page['getByRole']>[0]
 
 /** The Tab key leads there, in as many steps as somebody may be asked to take. */
-async function reach(page: Page, role: Role, name: string | RegExp, most = 45): Promise<void> {
+async function reach(page: Page, role: Role, name: string | RegExp, most = 45, key = 'Tab'): Promise<void> {
   const wanted = page.getByRole(role, { name })
   await expect(wanted.filter({ visible: true }).first()).toBeVisible()
   const there = page.locator(':focus').and(wanted)
   for (let steps = 0; steps < most; steps++) {
-    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
     if (await there.count()) return
   }
   throw new Error(`After ${most} steps the Tab key has not come to "${name}".`)
@@ -99,8 +99,9 @@ test('who has only keys joins', async ({ town, page }) => {
   await expect(page.getByLabel('Sign-in code from the email')).toBeFocused()
   await page.keyboard.insertText(await codeFor(town, 'keys@arkelo.test'))
   await page.keyboard.press('Enter')
-  await expect(page.getByRole('button', { name: 'Finish profile' })).toBeVisible()
-  await press(page, 'Finish profile')
+  // It stands above the greeting, from which the keys go on.
+  await reach(page, 'button', 'Finish profile', 5, 'Shift+Tab')
+  await page.keyboard.press('Enter')
   const holds = (label: string) => page.getByLabel(label).last()
   const to = async (label: string) => {
     for (let steps = 0; steps < 20; steps++) {
