@@ -648,6 +648,8 @@ test('who deletes is asked first; then the post is gone everywhere, with its com
   await card(author, 'Lost and found').getByRole('button', { name: 'Delete post' }).click()
   const question = author.getByRole('alertdialog')
   await question.getByRole('button', { name: 'Keep it' }).click()
+  // The page takes away the pictures that it knows of.
+  await expect(author.getByText('My hat!')).toBeVisible()
   await author.getByRole('button', { name: 'Delete post' }).click()
   await question.getByRole('button', { name: 'Delete post' }).click()
   await expect(said(author)).toHaveText('Post deleted')

@@ -330,7 +330,10 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
 test('"Delete my details" takes profile, details and photo, and leaves the posts', async ({
   town,
   memberPage,
+  faults,
 }) => {
+  // Until the sign-out has come, the page may still ask for the chats of a member without a profile.
+  faults.expect(/status of 400 .*rpc\/(tav_call|tav_chat|member_group)/)
   const ada = await town.member()
   const post = await publish(town, ada, 'The road to Meleku is open.')
   const page = await memberPage(ada)
