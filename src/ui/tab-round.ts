@@ -3,7 +3,7 @@ const STOPS =
 
 /** Behind the last control that the Tab key reaches comes the first again, and the other way round. */
 export function tabRound(event: KeyboardEvent, layer: ParentNode = document): void {
-  if (event.key !== 'Tab') return
+  if (event.key !== 'Tab' || event.defaultPrevented) return
   const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(isReachable)
   const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
   if (document.activeElement !== end) return
