@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
+import { ask } from '../../../tests/support/friends.ts'
 import { gate } from '../../../tests/support/gate.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
 import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
 import { openGame } from '../shared/open-game.ts'
 
@@ -26,6 +27,31 @@ async function table(hostPage: Page, guestPage: Page) {
   await expect(hostPage.getByRole('button', { name: 'Start game' })).toBeEnabled()
   await hostPage.getByRole('button', { name: 'Start game' }).click()
   return code
+}
+
+/** A room in which the game has begun, without a page of either member: its code. */
+async function begunRoom(town: JourneyTown, host: Member, guest: Member) {
+  const act = (member: Member, action: string, code: string, data: object) =>
+    ask<{ code: string; version: number }>(
+      town,
+      member,
+      'tavro_ludo($1, $2, $3::jsonb)',
+      action,
+      code,
+      JSON.stringify(data),
+    )
+  const { code } = await act(host, 'create', '', { house: 'Kuve', colour: 0 })
+  const { version } = await act(guest, 'join', code, { house: 'Soriba', colour: 1 })
+  await act(host, 'start', code, { version })
+  return code
+}
+
+/** Comes back to a room with its code. */
+async function enterRoom(page: Page, code: string) {
+  await openGame(page, 'Arkelo Ludo')
+  await page.getByLabel('12-character room code').fill(code)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await expect(controls(page)).toContainText('Kuve · your turn')
 }
 
 /** Plays the turns of whoever sits at this page until the turn passes or the game ends. */
@@ -87,12 +113,11 @@ test('a room goes with the member who had it, and its code brings the member bac
   signIn,
 }) => {
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const code = await begunRoom(town, ada, bola)
   const page = await memberPage(ada)
-  const code = await table(page, await memberPage(bola))
-  await expect(controls(page)).toContainText('Kuve · your turn')
+  await enterRoom(page, code)
 
   await page.reload()
-  await openGame(page, 'Arkelo Ludo')
   await expect(page.getByLabel('12-character room code')).toHaveValue(code)
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(controls(page)).toContainText('Kuve · your turn')
@@ -117,8 +142,9 @@ test('a room goes with the member who had it, and its code brings the member bac
 
 test('an answer that comes too late shows no room to the next member', async ({ town, memberPage }) => {
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+  const code = await begunRoom(town, ada, bola)
   const page = await memberPage(ada)
-  const code = await table(page, await memberPage(bola))
+  await enterRoom(page, code)
   const late = gate()
   let asked = 0
   await page.route('**/rpc/tavro_ludo', async (route) => {
@@ -173,7 +199,6 @@ test('a practice game is played by keyboard and waits for the same member', asyn
   const left = [(await seats.textContent())!, (await message.textContent())!] as const
 
   await page.reload()
-  await openGame(page, 'Arkelo Ludo')
   await expect(seats).toHaveText(left[0])
   await expect(message).toHaveText(left[1])
 
