@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { count } from '../../lib/text'
 import { icon } from '../../ui/icon'
 import { twoDigits } from './lobby'
 import type { Run } from './mission'
@@ -82,7 +83,7 @@ export const defeat = ({ lives }: Run): Card =>
     ? {
         title: 'A life lost',
         body: say(
-          `You have ${lives} ${lives === 1 ? 'life' : 'lives'} left. Return to your last safe farm marker with restored health and emergency ammunition.`,
+          `You have ${count(lives, 'life', 'lives')} left. Return to your last safe farm marker with restored health and emergency ammunition.`,
         ),
         buttons: [SAVE, ['retry', 'Use a life · retry']],
       }

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { count } from '../../lib/text'
 import { icon } from '../../ui/icon'
 import type { Chase } from './camera'
 import type { Card } from './cards'
@@ -48,7 +49,7 @@ export function hud(now: Mission, chase: Chase | null) {
           <small>MISSION ${twoDigits(chapter)} · ${world.name}</small>
           <b>${goal.name}</b>
           <span>${distanceLine(run)}</span>
-          <small>${progress}/3 workers safe · ${guardsLeft(run)} guards</small>
+          <small>${progress}/3 workers safe · ${count(guardsLeft(run), 'guard')}</small>
         </p>
       </div>
       <figure class="te-near-map">
@@ -101,7 +102,7 @@ function distanceLine(run: Run) {
   if (!isAtPoint(run)) return `${far} m · follow the gold marker`
   const left = guardsLeft(run)
   if (!left) return 'Area safe · tap Rescue or press E'
-  return `Area unsafe · ${left} armed ${left === 1 ? 'guard remains' : 'guards remain'}`
+  return `Area unsafe · ${count(left, 'armed guard remains', 'armed guards remain')}`
 }
 
 const HEADINGS = ['N', 'NW', 'W', 'SW', 'S', 'SE', 'E', 'NE']
