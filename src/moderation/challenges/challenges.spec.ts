@@ -128,6 +128,15 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await page.goto('/#challenge')
   await page.getByRole('button', { name: 'Submit entry' }).click()
   await expect(page.getByRole('alert')).toHaveText('Choose a photo.')
+  // The entry is sent while the phone is still making its photo smaller.
+  await page.evaluate(() => {
+    const decode = createImageBitmap.bind(window)
+    const slowly = async (photo: Blob) => {
+      await new Promise((done) => setTimeout(done, 1000))
+      return decode(photo)
+    }
+    Object.assign(window, { createImageBitmap: slowly })
+  })
   await page.getByLabel('Choose your photo').setInputFiles('tests/journeys/files/portrait.jpg')
   await page.getByLabel('Caption').fill('From my window')
   await page.getByRole('button', { name: 'Submit entry' }).click()
