@@ -79,23 +79,43 @@ const openBooth = async (page: Page) => {
   return boothOn(page)
 }
 
-/** Other tests of the same town may have left their shows on the air. */
-const listenTo = async (page: Page, title: string) => {
-  const seat = await openBooth(page)
-  const show = seat.getByRole('article').filter({ hasText: title })
-  await show.getByRole('button', { name: '▶ Listen' }).click()
-  return seat
-}
-
 /** A moderator's show that may begin. */
 const approvedShow = (town: JourneyTown, host: Member, title: string) =>
   town.sql(`insert into tav_dj_shows (title, host_id, status) values ($1, $2, 'approved')`, [title, host.id])
 
-const openDesk = async (page: Page) => {
-  const booth = await openBooth(page)
+const openDesk = async (booth: Locator) => {
   await booth.getByRole('button', { name: 'My shows' }).click()
   await booth.getByRole('button', { name: 'Open DJ controls' }).click()
-  return booth
+}
+
+/** Other tests of the same town may have left their shows on the air. */
+const listenTo = async (title: string, seat: Locator) => {
+  await seat.getByRole('button', { name: 'Refresh' }).click()
+  const show = seat.getByRole('article').filter({ hasText: title })
+  await show.getByRole('button', { name: '▶ Listen' }).click()
+  await expect(seat.getByText('1 listening')).toBeVisible()
+}
+
+interface Show {
+  town: JourneyTown
+  memberPage(member: Member): Promise<Page>
+  title: string
+  /** Makes the DJ's page ready before it opens. */
+  prepare?(dj: Page): Promise<void>
+}
+
+/** A DJ on the air, and one who listens. Their pages open at the same time: on a busy machine that takes long. */
+async function onAir({ town, memberPage, title, prepare }: Show) {
+  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+  await approvedShow(town, ada, title)
+  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
+  await prepare?.(dj)
+  await listener.addInitScript(keepLines)
+  const [booth, seat] = await Promise.all([openBooth(dj), openBooth(listener)])
+  await openDesk(booth)
+  await expect(booth.getByText('You are live.')).toBeVisible()
+  await listenTo(title, seat)
+  return { ada, dj, booth, listener, seat }
 }
 
 /** What the offered recording holds: how wide its picture is, and how loud its sound. */
@@ -146,14 +166,8 @@ test('a show is asked for, approved and opened', async ({ town, memberPage }) =>
 })
 
 test('a show is heard in stereo, talked about, recorded and ended', async ({ town, memberPage }) => {
-  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
-  await approvedShow(town, ada, 'Highlife at home')
-  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
-  await listener.addInitScript(keepLines)
-  const booth = await openDesk(dj)
-  await expect(booth.getByText('You are live.')).toBeVisible()
-  const seat = await listenTo(listener, 'Highlife at home')
-  await expect(seat.getByText('1 listening')).toBeVisible()
+  const title = 'Highlife at home'
+  const { dj, booth, listener, seat } = await onAir({ town, memberPage, title })
   await expect(booth.getByText('1 listening')).toBeVisible()
 
   await playSong(booth)
@@ -179,11 +193,8 @@ test('a show is heard in stereo, talked about, recorded and ended', async ({ tow
   expect(await recordingOf(dj)).toEqual({ width: 1280, isHeard: true })
 })
 
-test('a DJ is asked for the tap that the browser wants, and the show ends with their page', async ({
-  town,
-  memberPage,
-}) => {
-  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
+test('a DJ is asked for the tap that the browser wants', async ({ town, memberPage }) => {
+  const ada = await town.member({ moderator: true })
   await approvedShow(town, ada, 'Old dance bands')
   const dj = await memberPage(ada)
   await dj.addInitScript(() => {
@@ -200,19 +211,14 @@ test('a DJ is asked for the tap that the browser wants, and the show ends with t
       true,
     )
   })
-  const booth = await openDesk(dj)
+  const booth = await openBooth(dj)
+  await openDesk(booth)
   const wish = dj.getByRole('dialog', { name: 'Listeners hear nothing' })
   await expect(wish).toBeVisible()
   await shot(dj, 'dj-held')
   await wish.getByRole('button', { name: 'Enable sound' }).click()
   await expect(booth.getByText('Sound desk enabled.')).toBeVisible()
   await expect(wish).toBeHidden()
-
-  const listener = await memberPage(bola)
-  const seat = await listenTo(listener, 'Old dance bands')
-  await expect(seat.getByText('1 listening')).toBeVisible()
-  await dj.goto('/robots.txt')
-  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
 })
 
 /** Each microphone that is opened hears a tone of its own. Runs in the page before its code. */
@@ -233,16 +239,15 @@ function hearTones(tones: number[]): void {
 }
 
 test('listeners hear the microphone of the DJ, who never hears it', async ({ town, memberPage }) => {
-  const [ada, bola] = [await town.member({ moderator: true }), await town.member({ moderator: true })]
-  await approvedShow(town, ada, 'Songs and greetings')
-  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
-  await dj.addInitScript(keepLoudspeaker)
-  await dj.addInitScript(hearTones, VOICES)
-  await listener.addInitScript(keepLines)
-  const booth = await openDesk(dj)
-  await expect(booth.getByText('You are live.')).toBeVisible()
-  await listenTo(listener, 'Songs and greetings')
-
+  const { dj, booth, listener } = await onAir({
+    town,
+    memberPage,
+    title: 'Songs and greetings',
+    async prepare(dj) {
+      await dj.addInitScript(keepLoudspeaker)
+      await dj.addInitScript(hearTones, VOICES)
+    },
+  })
   const heard = async (byListeners: number[], byDj: number[]) => {
     await expect.poll(async () => (await heardAt(listener, 'room')).tones).toEqual(byListeners)
     expect((await heardAt(dj, 'loudspeaker')).tones).toEqual(byDj)
@@ -273,19 +278,18 @@ test('a DJ goes on from another page, also after a break of the line', async ({
   await approvedShow(town, ada, 'Two phones')
   const [first, second, listener] = [await memberPage(ada), await memberPage(ada), await memberPage(bola)]
   await listener.addInitScript(keepLines)
-  const booths: Locator[] = []
-  for (const page of [first, second]) {
-    const booth = await openDesk(page)
-    await expect(booth.getByText('You are live.')).toBeVisible()
-    booths.push(booth)
+  const [left, booth, seat] = await Promise.all([openBooth(first), openBooth(second), openBooth(listener)])
+  for (const own of [left, booth]) {
+    await openDesk(own)
+    await expect(own.getByText('You are live.')).toBeVisible()
   }
-  await expect(booths[0]!.getByText('You are in this show on another page now.')).toBeVisible()
+  await expect(left.getByText('You are in this show on another page now.')).toBeVisible()
   await second.context().setOffline(true)
   await second.waitForTimeout(1000)
   await second.context().setOffline(false)
 
-  await listenTo(listener, 'Two phones')
-  await playSong(booths[1]!)
+  await listenTo('Two phones', seat)
+  await playSong(booth)
   await untilMusicComes(listener)
 })
 
@@ -301,25 +305,15 @@ const tallestBar = (page: Page) =>
     return Math.max(...heights)
   })
 
-test('listeners see who else came, the newest message, and the music also after a break of the line', async ({
+test('listeners see who else came, the newest message, the music after a break of the line, and that the DJ has gone', async ({
   town,
   memberPage,
   faults,
 }) => {
   faults.expect(/ERR_INTERNET_DISCONNECTED/)
-  const [ada, bola, chidi] = [
-    await town.member({ moderator: true }),
-    await town.member({ moderator: true }),
-    await town.member({ moderator: true }),
-  ]
-  await approvedShow(town, ada, 'Evening drums')
-  const [dj, listener] = [await memberPage(ada), await memberPage(bola)]
-  const booth = await openDesk(dj)
-  await expect(booth.getByText('You are live.')).toBeVisible()
+  const { ada, dj, booth, listener, seat } = await onAir({ town, memberPage, title: 'Evening drums' })
   await playSong(booth)
-
-  const seat = await listenTo(listener, 'Evening drums')
-  await expect(seat.getByText('1 listening')).toBeVisible()
+  const chidi = await town.member({ moderator: true })
   await town.sql(
     `insert into app.dj_comments (show_id, member_id, body)
      select id, host_id, 'Message ' || n from tav_dj_shows, generate_series(1, 30) n where host_id = $1`,
@@ -339,6 +333,9 @@ test('listeners see who else came, the newest message, and the music also after 
   await listener.context().setOffline(false)
   await expect(seat.getByText('Listening to the DJ.')).toBeVisible({ timeout: 20_000 })
   await expect.poll(() => tallestBar(listener)).toBeGreaterThan(60)
+
+  await dj.goto('/robots.txt')
+  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
 })
 
 test('a sign-out ends the show, and what cannot be played says why', async ({ town, memberPage, faults }) => {
@@ -346,7 +343,8 @@ test('a sign-out ends the show, and what cannot be played says why', async ({ to
   const ada = await town.member({ moderator: true })
   await approvedShow(town, ada, 'Drums of the hills')
   const page = await memberPage(ada)
-  const booth = await openDesk(page)
+  const booth = await openBooth(page)
+  await openDesk(booth)
   await expect(booth.getByText('You are live.')).toBeVisible()
 
   const deck = booth.getByRole('region', { name: 'Deck 2' })
