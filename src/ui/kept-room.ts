@@ -29,20 +29,33 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     kept = content.offsetHeight
     keep(key, `${kept}`)
   }
+  const show = (isVisible = true) => {
+    content.style.visibility = isVisible ? '' : 'hidden'
+  }
+  let showing: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   const watcher = new ResizeObserver(() => {
     const { offsetHeight: height } = content
     if (height > kept) keepHeight()
     // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
     place.classList.toggle('has-room', height < room / 2)
-    clearTimeout(waiting)
+
     // How long the page itself took tells how slow the line is.
-    const patience = height ? Math.max(2000, performance.now()) : Math.max(10_000, 3 * performance.now())
-    waiting = setTimeout(() => place.offsetParent && keepHeight(), patience)
+    const patience = Math.min(10_000, Math.max(2000, performance.now()))
+
+    // Cards that come late come in any order, and the upper ones would push the others down: they show together.
+    clearTimeout(showing)
+    if (height >= room) show()
+    else if (height) showing = setTimeout(show, patience / 4)
+    else show(false)
+
+    clearTimeout(waiting)
+    waiting = setTimeout(() => place.offsetParent && keepHeight(), height ? patience : 3 * patience)
   })
   watcher.observe(content)
   return () => {
     watcher.disconnect()
+    clearTimeout(showing)
     clearTimeout(waiting)
   }
 }
