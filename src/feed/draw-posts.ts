@@ -10,7 +10,10 @@ export const afterDrawing: ((container: HTMLElement) => void)[] = []
  */
 export function drawPosts(container: HTMLElement, template: unknown): void {
   const focused = container.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
-  const playing = container.querySelector<HTMLVideoElement>('.clip.playing video')
+  // One that makes way for a call at this moment still has the class.
+  const playing = [...container.querySelectorAll<HTMLVideoElement>('.clip.playing video')].find(
+    ({ paused }) => !paused,
+  )
   const inView = anchor(container)
   const top = inView?.getBoundingClientRect().top
 
