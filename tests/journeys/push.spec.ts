@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { findChromium } from '../../scripts/browser.ts'
+import { hears } from '../support/hears.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
 
@@ -42,17 +43,6 @@ async function pushesTo(page: Page, site: string) {
     await expect.poll(() => worker.evaluate('done')).toBe(pushed)
   }
 }
-
-/** Resolves when the page hears what its member is told. Call it before the page loads. */
-const hears = (page: Page) =>
-  new Promise<void>((done) => {
-    page.on('websocket', (socket) =>
-      socket.on('framereceived', ({ payload }) => {
-        const [, , topic, event] = JSON.parse(String(payload))
-        if (topic === 'realtime:safety' && event === 'system') done()
-      }),
-    )
-  })
 
 test('the installed app shows a pushed notice while the page is away, and opens its post in the window that is there', async ({
   town,
@@ -102,7 +92,7 @@ test('a phone that wants to see every push sees it, and the open page that tells
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
-  const isHearing = hears(page)
+  const isHearing = hears(page, 'safety')
   await page.goto('/')
   await workerReady(page)
   await isHearing

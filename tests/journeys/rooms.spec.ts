@@ -23,6 +23,8 @@ const say = async (page: Page, words: string) => {
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(box(page)).toHaveValue('')
 }
+/** What the member was told last, also when the line has gone again. */
+const toast = (page: Page) => page.locator('#toast')
 const bubble = (page: Page, words: string) => page.locator('#chatMsgs').getByText(words)
 
 const joinedMember = async (town: JourneyTown, room: string, firstName: string) => {
@@ -57,7 +59,7 @@ test('two neighbours join their room and talk, and a moderator pauses one of the
   await say(tunde, 'It is in my kitchen, you careless woman.')
   await bubble(ada, 'in my kitchen').click()
   await ada.getByRole('button', { name: 'Report', exact: true }).last().click()
-  await expect(ada.getByText('Reported. A moderator will review it.')).toBeVisible()
+  await expect(toast(ada)).toHaveText('Reported. A moderator will review it.')
   await expectAccessible(ada, '#chatRoom')
 
   const kunle = await memberPage(await town.member({ firstName: 'Kunle', moderator: true }))
@@ -79,7 +81,7 @@ test('two neighbours join their room and talk, and a moderator pauses one of the
   const row = kunle.getByRole('row').filter({ hasText: 'Chat paused until' })
   await expect(row).toContainText('Tunde')
   await row.getByRole('button', { name: 'Unmute chat' }).click()
-  await expect(kunle.getByText('Tunde O. can chat again.')).toBeVisible()
+  await expect(toast(kunle)).toHaveText('Tunde O. can chat again.')
   await expect(box(tunde)).toBeVisible()
 })
 
@@ -98,7 +100,7 @@ test('a message whose answer was lost is there once, and what was typed stays un
   await loseAnswers(ada, '**/rest/v1/chat_messages*')
   await box(ada).fill('The road is open')
   await ada.getByRole('button', { name: 'Send' }).click()
-  await expect(ada.getByText('Your message was not sent. Check your connection and try again.')).toBeVisible()
+  await expect(toast(ada)).toHaveText('Your message was not sent. Check your connection and try again.')
   await expect(box(ada)).toHaveValue('The road is open')
 
   await ada.unroute('**/rest/v1/chat_messages*')
@@ -148,18 +150,18 @@ test('site admins add, retire and bring back a room, and a link leads into it', 
   const add = folake.getByRole('button', { name: 'Add group' })
   await name.fill(' K ')
   await add.click()
-  await expect(folake.getByText('Type the community or location name.')).toBeVisible()
+  await expect(toast(folake)).toHaveText('Type the community or location name.')
   await name.fill('Kuve  hill')
   await folake.getByText('Aa').nth(3).click()
   await add.click()
-  await expect(folake.getByText('Kuve hill has been added.')).toBeVisible()
+  await expect(toast(folake)).toHaveText('Kuve hill has been added.')
   const card = folake.locator('#chatHome article').filter({ hasText: 'Kuve hill' })
   await expect(card).toHaveClass(/g-gold/)
   await card.getByRole('button', { name: 'Retire' }).click()
   await card.locator('.notice').getByRole('button', { name: 'Retire' }).click()
-  await expect(folake.getByText('Kuve hill is retired.')).toBeVisible()
+  await expect(toast(folake)).toHaveText('Kuve hill is retired.')
   await card.getByRole('button', { name: 'Bring back' }).click()
-  await expect(folake.getByText('Kuve hill is back.')).toBeVisible()
+  await expect(toast(folake)).toHaveText('Kuve hill is back.')
 
   const ada = await memberPage(await town.member())
   await ada.goto('/#chat-area-kuve-hill')

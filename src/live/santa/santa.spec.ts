@@ -1,3 +1,4 @@
+import { hears } from '../../../tests/support/hears'
 import { expect, test } from '../../../tests/support/town'
 
 test('a moderator lets Santa greet everybody, and each browser sees him once', async ({
@@ -5,8 +6,10 @@ test('a moderator lets Santa greet everybody, and each browser sees him once', a
   page,
   memberPage,
 }) => {
+  const isHearing = hears(page, 'challenges')
   await page.goto('/')
   await expect(page.locator('.feed')).toBeVisible()
+  await isHearing
   const moderator = await memberPage(await town.member({ moderator: true }))
   await moderator.goto('/')
   await moderator.locator('[data-action="activity"]').first().dispatchEvent('click')

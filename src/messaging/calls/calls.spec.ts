@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend, foundGroup } from '../../../tests/support/friends.ts'
+import { test } from '../../../tests/support/live-class.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { untilHeard } from '../../../tests/support/sound.ts'
-import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, type Member } from '../../../tests/support/town.ts'
 
 /** Ada in her chat with Bola, and Bola somewhere else on the site. */
 async function friends(town: JourneyTown, memberPage: (member: Member) => Promise<Page>) {
