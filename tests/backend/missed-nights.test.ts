@@ -1,10 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { DAY, HOUR, MINUTE } from '../../src/lib/time.ts'
+import { DAY } from '../../src/lib/time.ts'
 import { openTown, type Town } from './town.ts'
 
 let town: Town
 beforeAll(async () => {
   town = await openTown()
+  // The jobs at their hours, all nights in one call: a thousand times there and back would take minutes on a busy machine.
+  await town.sql(`
+    create function app.night(at timestamptz) returns void language sql as $$
+      select app.job_referral_week(at);
+      select app.job_monthly_winners(at + interval '5 minutes');
+      select app.job_flag_points(at + interval '30 minutes');
+      -- Around the fifth, an admin has looked at the flags of the month before.
+      update prize_flags set cleared_at = at + interval '12 hours'
+      where cleared_at is null and month < date_trunc('month', at + interval '12 hours' - interval '5 days');
+    $$`)
 })
 afterAll(() => town.close())
 
@@ -13,19 +23,11 @@ async function year(missed: (night: number) => boolean) {
   await town.sql(
     `truncate app.payouts, prize_runs, prize_flags, app.flagged_days, app.referral_weeks restart identity cascade`,
   )
+  const nights = Array.from({ length: 365 }, (_, night) => night).filter((night) => !missed(night))
   const midnight = Date.parse('2026-01-01T23:00Z')
-  for (let night = 0; night < 365; night++) {
-    if (missed(night)) continue
-    const at = midnight + night * DAY
-    await town.runJob('referral-week', new Date(at))
-    await town.runJob('monthly-winners', new Date(at + 5 * MINUTE))
-    await town.runJob('flag-points', new Date(at + HOUR / 2))
-    // Around the fifth, an admin has looked at the flags of the month before.
-    await town.sql(
-      `update prize_flags set cleared_at = $1 where cleared_at is null and month < date_trunc('month', $1::timestamptz - interval '5 days')`,
-      [new Date(at + 12 * HOUR)],
-    )
-  }
+  await town.sql('select app.night(at) from unnest($1::timestamptz[]) at', [
+    nights.map((night) => new Date(midnight + night * DAY)),
+  ])
   return {
     payouts: await town.sql(
       'select month::text, place, amount, user_id, score from app.payouts order by month, place',
