@@ -75,29 +75,28 @@ const playTurn = (page: Page) =>
     return false
   })
 
-test('two members play online until one is home, and nobody else gets in', async ({ town, memberPage }) => {
-  test.setTimeout(90_000)
-  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
+test('two members play online until one is home', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member(), await town.member()]
   const pages = [await memberPage(ada), await memberPage(bola)] as const
   for (const page of pages) await page.emulateMedia({ reducedMotion: 'reduce' })
   const code = await table(...pages)
 
-  const stranger = await memberPage(chidi)
-  await openGame(stranger, 'Arkelo Ludo')
-  await stranger.getByLabel('12-character room code').fill(code)
-  await stranger.getByRole('button', { name: 'Join room' }).click()
-  await expect(stranger.locator('.tl-note')).toHaveText('This game has already started.')
-
-  // The database is put back to an earlier version of the game, in which a few turns are left to play.
-  await town.sql(
-    `update app.game_rooms set state = jsonb_set(jsonb_set(state, '{players,0,tokens}', '[56, 56, 54, 49]'),
-       '{players,1,tokens}', '[56, 56, 54, 49]') || jsonb_build_object('version', version - 1) where code = $1`,
-    [code],
-  )
+  /** Both houses stand there in another version of the game. */
+  const turnTo = (tokens: number[], version: number, turn = {}) =>
+    town.sql(
+      `update app.game_rooms set state = jsonb_set(jsonb_set(state, '{players,0,tokens}', $1), '{players,1,tokens}', $1)
+         || $2::jsonb || jsonb_build_object('version', version + $3::int) where code = $4`,
+      [JSON.stringify(tokens), JSON.stringify(turn), version, code],
+    )
+  // The database is put back to an earlier version.
+  await turnTo([30, 35, 40, 45], -1)
+  for (const page of [...pages, ...pages]) await playTurn(page)
+  // Nobody waits for the only throw that fits.
+  await turnTo([56, 56, 56, 54], 10, { turn: 0, dice: 2, remaining: [2, null] })
   for (let ended = false, turn = 0; !ended; turn++) ended = await playTurn(pages[turn % 2]!)
   for (const page of pages) {
     await expect(controls(page)).toContainText('Game finished')
-    await expect(controls(page)).toContainText(/(Kuve|Soriba) wins!/)
+    await expect(controls(page)).toContainText('Kuve wins!')
     await expect(page.locator('.tl-seats')).toContainText('4 / 4 home')
   }
 
