@@ -27,7 +27,9 @@ test('two members find each other, talk, and see what became of each message', a
 }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bolanle' })]
   const [adas, bolas] = [await memberPage(ada), await memberPage(bola)]
-  await Promise.all([adas.goto('/'), bolas.goto('/')])
+  // A card tells only of what comes after the page has read the member's chats.
+  const isRead = bolas.waitForResponse(/tav_chat_news/)
+  await Promise.all([adas.goto('/'), bolas.goto('/'), isRead])
 
   await adas.getByRole('button', { name: 'Chats', exact: true }).click()
   await adas.getByRole('button', { name: 'New chat' }).click()

@@ -54,17 +54,19 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 /** What the member was told last, also when the line has gone again. */
 const toast = (page: Page) => page.locator('#toast')
 
-const hears = (page: Page) =>
-  untilHeard(
-    page,
-    () => {
-      const [other] = window.TavroPrivateCalls!.context!().room?.others ?? []
-      return other?.tracks.find(({ source }) => source === 'microphone')?.media
-    },
-    null,
-  )
+const isConnected = (page: Page) => expect(page.getByText('Connected · private call')).toBeVisible()
+
+const hears = async (page: Page) => {
+  await isConnected(page)
+  const microphone = () => {
+    const [other] = window.TavroPrivateCalls!.context!().room?.others ?? []
+    return other?.tracks.find(({ source }) => source === 'microphone')?.media
+  }
+  await untilHeard(page, microphone, null)
+}
 /** Waits until the picture of somebody else moves. */
 const sees = async (page: Page) => {
+  await isConnected(page)
   const frames = () =>
     page
       .getByLabel('Other member’s camera')
@@ -91,7 +93,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
 
   await press(bolas, 'Answer call')
   for (const page of [adas, bolas]) {
-    await expect(page.getByText('Connected · private call')).toBeVisible()
+    await isConnected(page)
     await expect(screen(page)).toContainText('PRIVATE VOICE CALL · UP TO FOUR')
   }
   await Promise.all([hears(adas), hears(bolas)])
@@ -272,7 +274,7 @@ test('a call is answered on one page of a member, and no microphone outlives its
   await Promise.all([expect(card(bolas)).toBeVisible(), expect(card(other)).toBeVisible()])
   await press(other, 'Answer call')
   await expect(card(bolas)).toHaveCount(0)
-  await expect(adas.getByText('Connected · private call')).toBeVisible()
+  await isConnected(adas)
   await adas.close()
   await expect(screen(other)).toHaveCount(0)
   await expect(toast(other)).toHaveText(/^Call (ended or no answer|disconnected)\.$/)
@@ -302,12 +304,12 @@ test('a call survives a hole in the line', async ({ town, memberPage, faults }) 
   const { adas, bolas } = await friends(town, memberPage)
   await press(adas, 'Voice call Bola O.')
   await press(bolas, 'Answer call')
-  await expect(bolas.getByText('Connected · private call')).toBeVisible()
+  await isConnected(bolas)
   await bolas.context().setOffline(true)
   await expect(bolas.getByText(/Reconnecting…|Checking connection…/)).toBeVisible()
   await bolas.waitForTimeout(5000)
   await bolas.context().setOffline(false)
-  await expect(bolas.getByText('Connected · private call')).toBeVisible()
+  await isConnected(bolas)
   await Promise.all([hears(adas), hears(bolas)])
 
   await bolas.close()
@@ -325,7 +327,7 @@ test('what was tapped without a line is made up for', async ({ town, memberPage,
   await expectAllOff(bolas)
   await bolas.context().setOffline(false)
   await press(bolas, 'Answer call')
-  await expect(adas.getByText('Connected · private call')).toBeVisible()
+  await isConnected(adas)
 
   await adas.context().setOffline(true)
   await press(adas, 'End call')
