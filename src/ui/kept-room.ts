@@ -29,25 +29,25 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     kept = content.offsetHeight
     keep(key, `${kept}`)
   }
-  const show = (isVisible = true) => {
-    content.style.visibility = isVisible ? '' : 'hidden'
+  const show = () => {
+    const { offsetHeight: height } = content
+    content.style.visibility = height ? '' : 'hidden'
+    // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
+    place.classList.toggle('has-room', height < room / 2)
   }
   let showing: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   const watcher = new ResizeObserver(() => {
     const { offsetHeight: height } = content
     if (height > kept) keepHeight()
-    // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
-    place.classList.toggle('has-room', height < room / 2)
-
     // How long the page itself took tells how slow the line is.
     const patience = Math.min(10_000, Math.max(2000, performance.now()))
 
     // Cards that come late come in any order, and the upper ones would push the others down: they show together.
     clearTimeout(showing)
+    if (!height) content.style.visibility = 'hidden'
     if (height >= room) show()
-    else if (height) showing = setTimeout(show, patience / 4)
-    else show(false)
+    else showing = setTimeout(show, height ? patience / 4 : patience)
 
     clearTimeout(waiting)
     waiting = setTimeout(() => place.offsetParent && keepHeight(), height ? patience : 3 * patience)
