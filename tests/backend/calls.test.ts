@@ -62,6 +62,8 @@ const log = async (id: string) => {
     outcome,
   ])
 }
+/** The test's own calls take time too. */
+const about = (seconds: number) => expect.closeTo(seconds, -1)
 /** Lets time pass for one call. */
 const wait = async (call: string, seconds: number) => {
   await town.sql(
@@ -94,8 +96,8 @@ test('a call rings, is answered once, and ends for everybody when the caller han
   await ask(ada, `tav_call_action($1, 'end')`, call)
   expect((await info(bola, call)).status).toBe('ended')
   expect(await pass(bola, call)).toBe('This call is not available.')
-  expect(await log(ada)).toEqual([['out', true, 75, 'answered']])
-  expect(await log(bola)).toEqual([['in', true, 75, 'answered']])
+  expect(await log(ada)).toEqual([['out', true, about(75), 'answered']])
+  expect(await log(bola)).toEqual([['in', true, about(75), 'answered']])
   expect((await ask<Row[]>(bola, 'tav_call_log()'))[0]!.thread_id).toBe(chat)
 })
 
@@ -130,12 +132,12 @@ test('the log counts until each one hung up, also when it is read later', async 
   await act(bola, call, 'accept')
   await wait(call, 10)
   await act(bola, call, 'leave')
-  expect(await log(bola)).toEqual([['in', true, 10, 'answered']])
+  expect(await log(bola)).toEqual([['in', true, about(10), 'answered']])
   await wait(call, 10)
   await ask(ada, `tav_call_action($1, 'end')`, call)
   await wait(call, 300)
-  expect(await log(bola)).toEqual([['in', true, 10, 'answered']])
-  expect(await log(ada)).toEqual([['out', true, 20, 'answered']])
+  expect(await log(bola)).toEqual([['in', true, about(10), 'answered']])
+  expect(await log(ada)).toEqual([['out', true, about(20), 'answered']])
 })
 
 test('two who call each other at the same moment are in one call', async () => {
