@@ -235,7 +235,7 @@ test('whenever an address has run out, a new one goes on from the same second', 
   faults.expect(/status of 400 .*tavro-viveverove/)
   await addSongs(town, await town.member({ moderator: true }), ['A long one'], 600)
   const page = await memberPage(await town.member())
-  // The newest address opens the recording until `opens` is false.
+  // Whether the address that the page has still opens the recording.
   let opens = true
   let renewed = 0
   page.on('request', (request) => {
