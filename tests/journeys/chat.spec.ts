@@ -213,7 +213,7 @@ test('a phone shows the list or the conversation; a draft waits, and goes with t
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()
   await expect(page.locator('#chatView')).toBeHidden()
-  expect(await page.content()).not.toMatch(/Half a thought|Bola O\./)
+  await expect.poll(() => page.content()).not.toMatch(/Half a thought|Bola O\./)
 })
 
 test('a player whose address ran out gets a new one and goes on', async ({ town, memberPage, faults }) => {

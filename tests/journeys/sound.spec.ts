@@ -15,8 +15,11 @@ test('one thing is heard at a time: another player and a ringing phone silence a
   )
   await page.goto('/')
   const clip = page.getByRole('article').filter({ hasText: 'The stream runs' }).locator('.clip video')
-  await clip.scrollIntoViewIfNeeded()
-  const plays = () => clip.evaluate((video: HTMLVideoElement) => !video.paused)
+  /** Out of sight it rests, and what the page still fetches may push it there. */
+  const plays = async () => {
+    await clip.scrollIntoViewIfNeeded()
+    return clip.evaluate((video: HTMLVideoElement) => !video.paused)
+  }
   const isHeard = () => clip.evaluate((video: HTMLVideoElement) => !video.paused && !video.muted)
   await expect.poll(plays).toBe(true)
 
@@ -27,7 +30,7 @@ test('one thing is heard at a time: another player and a ringing phone silence a
       return player.play()
     })
   await song()
-  expect(await plays()).toBe(true)
+  await expect.poll(plays).toBe(true)
   await page
     .getByRole('article')
     .filter({ hasText: 'The stream runs' })
@@ -36,7 +39,7 @@ test('one thing is heard at a time: another player and a ringing phone silence a
   await expect
     .poll(() => page.locator('audio').evaluate((player: HTMLAudioElement) => player.paused))
     .toBe(true)
-  expect(await isHeard()).toBe(true)
+  await expect.poll(isHeard).toBe(true)
 
   const chat = await befriend(town, ada, bola)
   await ask(town, ada, 'tav_call_start($1)', chat)

@@ -54,7 +54,7 @@ test('notices come of the kinds that the member chose, until they sign out', asy
   await page.keyboard.press('Escape')
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-action="sign-out"]')!.click())
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
-  expect(await town.sql('select from push_subscriptions where user_id = $1', [ada.id])).toEqual([])
+  await expect.poll(() => town.sql('select from push_subscriptions where user_id = $1', [ada.id])).toEqual([])
   service.close()
 })
 

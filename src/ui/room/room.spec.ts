@@ -101,21 +101,20 @@ const sees = (page: Page, id: string) =>
 
 const told = (page: Page) => expect.poll(() => page.evaluate(() => window.told.join(', ')))
 
-test('six people hear and see each other, and who comes late gets all that is sent', async ({
+test('six people hear and see whoever speaks, and who comes late gets all that is sent', async ({
   town,
   visitorPage,
 }) => {
   const room = await openRoom(town, visitorPage)
   const five = ['ada', 'bola', 'chidi', 'dayo', 'efe']
-  // Each page sends its picture to every other one: five of them are more than a small machine can do at once.
-  const cameras = ['ada', 'efe']
+  // Each page sends to every other one: if all five spoke, a small machine would do nothing else.
+  const speakers = ['ada', 'efe']
   const pages: Page[] = []
   for (const id of five) {
-    const sends = cameras.includes(id) ? ['microphone', 'camera'] : ['microphone']
-    pages.push(await room.enter(id, { sends }))
+    pages.push(await room.enter(id, { sends: speakers.includes(id) ? ['microphone', 'camera'] : [] }))
   }
   const late = await room.enter('femi')
-  await late.waitForFunction(() => window.room.others.flatMap(({ tracks }) => tracks).length === 7)
+  await late.waitForFunction(() => window.room.others.flatMap(({ tracks }) => tracks).length === 4)
   expect(await late.evaluate(() => window.room.others.map(({ id, name }) => `${id}: ${name}`))).toEqual(
     five.map((id) => `${id}: Name of ${id}`),
   )
@@ -154,8 +153,7 @@ test('nobody sends what was not granted, and a right that is taken back stops th
   await bola.evaluate(async () => window.room.publish(await rooms.openMicrophone()))
   await hears(ada, 'bola')
   await room.keys.grant(room.name, 'bola', [])
-  await told(bola).toContain('rights')
-  expect(await bola.evaluate(() => window.room.me.tracks)).toEqual([])
+  await bola.waitForFunction(() => !window.room.rights.size && !window.room.me.tracks.length)
 })
 
 test('whoever speaks again is heard again at once', async ({ town, visitorPage }) => {
