@@ -87,6 +87,8 @@ export async function measureAdventure({ key, saved, open, start, leave, play }:
     await start(page)
     await play(page)
     await page.evaluate('Object.assign(card, { calls: 0, triangles: 0 })')
+    // Without a graphics card, a busy machine takes seconds to the first picture.
+    while (!(await page.evaluate('card.calls'))) await page.waitForTimeout(100)
     await browser.startTracing(page, { categories: ['devtools.timeline'] })
     await page.waitForTimeout(5000)
     const times = tasks(await browser.stopTracing(), 'FireAnimationFrame')

@@ -1,6 +1,6 @@
 /**
- * Where tests run there is no graphics card. The page does all its work, and what the card would get is counted in
- * `window.card`: the `calls` and `triangles` of the costliest picture.
+ * Where tests run there is no graphics card, and the processor takes long even to wipe a picture. The page does all its
+ * work, and what the card would get is counted in `window.card`: the `calls` and `triangles` of the costliest picture.
  */
 export const countInsteadOfDrawing = `
   window.card = { calls: 0, triangles: 0 }
@@ -10,6 +10,7 @@ export const countInsteadOfDrawing = `
     if (mode === 4) triangles += (corners / 3) * times
   }
   Object.assign(WebGL2RenderingContext.prototype, {
+    clear() {},
     drawArrays: (mode, first, corners) => count(mode, corners),
     drawElements: (mode, corners) => count(mode, corners),
     drawArraysInstanced: (mode, first, corners, times) => count(mode, corners, times),
