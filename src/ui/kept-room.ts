@@ -47,7 +47,7 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     clearTimeout(showing)
     if (!height) content.style.visibility = 'hidden'
     if (height >= room) show()
-    else showing = setTimeout(show, height ? patience / 4 : patience)
+    else showing = setTimeout(show, height ? patience / 2 : patience)
 
     clearTimeout(waiting)
     waiting = setTimeout(() => place.offsetParent && keepHeight(), height ? patience : 3 * patience)

@@ -177,6 +177,33 @@ test('what one member writes, the other reads without asking', async ({ town, me
   expect(questions.filter((address) => /tav_(board|cards)/.test(address))).toEqual([])
 })
 
+test('the post that somebody reads stays where it is when another comes over it', async ({
+  town,
+  memberPage,
+}) => {
+  const ada = await town.member()
+  const write = (body: string, pinned = false) =>
+    town.sql(`insert into threads (author_id, title, body, pinned) values ($1, 'Daily update', $2, $3)`, [
+      ada.id,
+      body,
+      pinned,
+    ])
+  await write('Read the rules.', true)
+  for (const body of ['The market was full.', 'The rain has stopped.', 'The road is open.']) await write(body)
+  const page = await memberPage(await town.member())
+  await page.goto('/#daily-update')
+  await untilHearing(page)
+  const read = page.locator('#threadList [data-feed-post]', { hasText: 'The road is open.' })
+  await expect(read).toBeVisible()
+  // In the middle of the screen, and the pinned post still shows over it.
+  await read.evaluate((post) => post.scrollIntoView({ block: 'center' }))
+  const before = await read.boundingBox()
+  await write('The bridge is closed.')
+  await expect(page.locator('#threadList').getByText('The bridge is closed.')).toBeAttached()
+  expect((await read.boundingBox())!.y).toBeCloseTo(before!.y, 0)
+  await town.sql('update threads set pinned = false where author_id = $1', [ada.id])
+})
+
 test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {
   // No clock runs: what is said stays until it has been looked at.
   await page.clock.install()
