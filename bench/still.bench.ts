@@ -15,7 +15,8 @@ const WIDTHS = { phone: { width: 390, height: 844 }, desk: { width: 1440, height
 
 /**
  * How far a page moves by itself while it opens on a slow line: the sum of all `layout-shift`, in every place, at the
- * first visit and at the next. `PLACES='#posts #challenge'` takes those alone, `DETAILS=1` tells what moved.
+ * first visit and at the next; the lists also for a visitor, for a newcomer without a profile, and in a town that has
+ * nothing yet. `PLACES='#posts #challenge'` takes those alone, `DETAILS=1` tells what moved.
  */
 export async function measureStillness(): Promise<Figure[]> {
   const site = await buildSite()
