@@ -76,8 +76,8 @@ test.each([
   await town.sql(`insert into threads (title, body, author_id) values ('Market day', 'Come early', $1)`, [
     ada.claims.sub,
   ])
-  // In one statement, which begins and ends in the same minute.
-  const tries = 'select script.tries($1, 10) as first, script.count_on(1990), script.tries($1, 1) as last'
+  // In one statement, which begins and ends in the same minute. The first tries may take off those of somebody else.
+  const tries = 'select script.tries($1, 20) as first, script.count_on(2000), script.tries($1, 1) as last'
   const [answers] = await town.as(ada, tries, [statement])
   expect(answers).toMatchObject({
     first: expect.stringContaining(refusal),
