@@ -38,6 +38,12 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
   let showing: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   const watcher = new ResizeObserver(() => {
+    if (!place.offsetParent) {
+      // While something covers the page, nobody sees the cards move.
+      clearTimeout(showing)
+      content.style.visibility = ''
+      return
+    }
     const { offsetHeight: height } = content
     if (height > kept) keepHeight()
     // How long the page itself took tells how slow the line is.

@@ -204,6 +204,18 @@ test('the post that somebody reads stays where it is when another comes over it'
   await town.sql('update threads set pinned = false where author_id = $1', [ada.id])
 })
 
+test('the cards of the week are there when a panel closes over them', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member({ registered: false }))
+  await page.goto('/')
+  const card = page.locator('.week').getByText('Finish your profile to earn tokens')
+  await expect(card).toBeVisible()
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await expect(page.getByLabel('First name')).toBeFocused()
+  await page.evaluate(() => new Promise((done) => setTimeout(done, 100)))
+  await expect(card).toBeHidden()
+  expect(await card.evaluate((one) => getComputedStyle(one).visibility)).toBe('visible')
+})
+
 test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {
   // No clock runs: what is said stays until it has been looked at.
   await page.clock.install()
