@@ -97,6 +97,7 @@ function posts() {
         : 'Daily Updates stay in the current feed for 30 days, then move automatically to Archive.'
     }</p>
     <section class="feed edge" aria-label="Posts">
+      <h2 class="sr">Posts</h2>
       ${locked ? dailyLockCard() : nothing}${found.length || locked || !isOver ? nothing : noPosts()}${repeat(
         [...shown.slice(0, AMONG), null, ...shown.slice(AMONG)],
         (post) => post?.id,

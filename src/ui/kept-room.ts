@@ -31,7 +31,7 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
   }
   const show = () => {
     const { offsetHeight: height } = content
-    content.style.visibility = height ? '' : 'hidden'
+    content.style.opacity = height ? '' : '0'
     // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
     place.classList.toggle('has-room', height < room / 2)
   }
@@ -41,7 +41,7 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     if (!place.offsetParent) {
       // While something covers the page, nobody sees the cards move.
       clearTimeout(showing)
-      content.style.visibility = ''
+      content.style.opacity = ''
       return
     }
     const { offsetHeight: height } = content
@@ -51,7 +51,7 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
 
     // Cards that come late come in any order, and the upper ones would push the others down: they show together.
     clearTimeout(showing)
-    if (!height) content.style.visibility = 'hidden'
+    if (!height) content.style.opacity = '0'
     if (height >= room) show()
     else showing = setTimeout(show, height ? patience / 2 : patience)
 

@@ -10,7 +10,7 @@
  *   })
  *
  * `page` is a visitor's; `memberPage(member)` opens a browser of its own for each member. Tests of one worker share
- * a town, so each makes its own members and looks for its own posts. `town.sql`, `town.outbox` and `town.runJob` do
+ * a town, so each makes its own members and looks for its own things; posts go when their test has ended. `town.sql`, `town.outbox` and `town.runJob` do
  * the rest. An error in the console or in the page fails the test, unless it was announced: `faults.expect(/409/)`.
  *
  * The machine may be slow: `said(page)` reads what the page tells in passing, `untilHearing(page)` waits until it is told
@@ -37,6 +37,7 @@ interface Faults {
 }
 
 interface Fixtures {
+  ownPosts: void
   faults: Faults
   /** Signs a member in before the page loads. */
   signIn(page: Page, member: Member): Promise<void>
@@ -79,6 +80,15 @@ export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>(
   ],
 
   baseURL: ({ town }, use) => use(town.siteUrl),
+
+  ownPosts: [
+    async ({ town }, use) => {
+      const kept = await town.sql<{ id: string }>('select id from threads')
+      await use()
+      await town.sql('delete from threads where id <> all ($1)', [kept.map(({ id }) => id)])
+    },
+    { auto: true },
+  ],
 
   faults: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of what a fixture needs

@@ -99,6 +99,7 @@ export async function muteViewer(member: MemberId): Promise<void> {
 // ---- Drawing
 
 const hostOf = () => sessionNamed(openId())?.hostId
+const manages = () => managesLive(sessionNamed(openId())!)
 
 const NO_RIGHT = 'You can’t comment right now: the class may have ended, or the host has muted you.'
 
@@ -116,16 +117,15 @@ const classTalk: Talk = {
   words: { label: 'Comment', hint: 'Ask a question or say hello', send: 'Send' },
   tags: ({ authorId }) => (authorId === hostOf() ? html`<span class="tag">Host</span>` : nothing),
   tools({ id, authorId }) {
-    const manages = managesLive(sessionNamed(openId())!)
     const tool = (action: string, about: string, label: string) =>
       html`<button class="btn plain small" type="button" data-action=${action} data-id=${about}>${label}</button>`
-    return html`${manages || isMine(authorId) ? tool('lc-del', id, 'Delete') : nothing}${
-      manages && !isMine(authorId) && authorId !== hostOf() && !muted.has(authorId)
+    return html`${manages() || isMine(authorId) ? tool('lc-del', id, 'Delete') : nothing}${
+      manages() && !isMine(authorId) && authorId !== hostOf() && !muted.has(authorId)
         ? tool('lc-mute', authorId, 'Mute')
         : nothing
     }`
   },
-  look: ({ authorId }) => [muted.has(authorId), state.isOwner, nameOf(authorId)],
+  look: ({ authorId }) => [muted.has(authorId), manages(), nameOf(authorId)],
 }
 
 export function chatPanel(session: LiveSession) {
