@@ -491,7 +491,9 @@ test('back from a post, the member is where the reading stopped', async ({ town,
 
 test('a post stays in its place in the list while it is liked or answered', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
-  for (const title of ['Plantain one', 'Plantain two', 'Plantain three']) await publish(town, ada, { title })
+  // Once the yam is gone, the list shows what was searched for.
+  for (const title of ['Yam', 'Plantain one', 'Plantain two', 'Plantain three'])
+    await publish(town, ada, { title })
   const page = await memberPage(await town.member())
   await page.goto('/')
   await page.getByRole('button', { name: 'See all' }).click()
