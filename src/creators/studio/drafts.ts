@@ -36,11 +36,32 @@ async function inDrafts<Answer>(work: (drafts: IDBPDatabase) => Promise<Answer>)
 
 export const hasDraft = () => inDrafts(async (drafts) => (await drafts.count(STORE, key())) > 0)
 
-export const readDraft = () => inDrafts<Draft | undefined>((drafts) => drafts.get(STORE, key()))
+/** The private windows of iPhones keep no files, only their bytes. */
+interface BareDraft extends Draft {
+  vocalBlob: null
+  vocalBytes: ArrayBuffer
+  vocalType: string
+}
+
+export const readDraft = () =>
+  inDrafts<Draft | undefined>(async (drafts) => {
+    const draft: Draft | BareDraft | undefined = await drafts.get(STORE, key())
+    if (!draft || !('vocalBytes' in draft)) return draft
+    const { vocalBytes, vocalType, ...song } = draft
+    return { ...song, vocalBlob: new Blob([vocalBytes], { type: vocalType }) }
+  })
 
 export const keepSong = (draft: Draft) =>
   inDrafts((drafts) =>
-    drafts.put(STORE, draft, key()).catch(() => {
-      throw new Error('Draft could not be saved. Your device may be full.')
-    }),
+    drafts
+      .put(STORE, draft, key())
+      .catch(async (error) => {
+        if (!draft.vocalBlob) throw error
+        const vocalBytes = await draft.vocalBlob.arrayBuffer()
+        const bare: BareDraft = { ...draft, vocalBlob: null, vocalBytes, vocalType: draft.vocalBlob.type }
+        return drafts.put(STORE, bare, key())
+      })
+      .catch(() => {
+        throw new Error('Draft could not be saved. Your device may be full.')
+      }),
   )

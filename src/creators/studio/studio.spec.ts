@@ -81,3 +81,32 @@ test('a song: a beat, a voice in time with it, saved as a file and as a draft', 
   await press('▶ Hear my song')
   await expect(studio.getByText('Playing your beat and vocals.')).toBeVisible()
 })
+
+test('a draft keeps the voice also where the browser keeps no files, as in private windows', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.addInitScript(keepLoudspeaker)
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = async () => window.loudspeaker.clone()
+    const { put } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value.vocalBlob) throw new DOMException('Error preparing Blob/File data', 'UnknownError')
+      return put.call(this, value, key)
+    }
+  })
+  page.on('dialog', (question) => question.accept())
+  const studio = await openStudio(page)
+  const press = (name: string) => studio.getByRole('button', { name }).click()
+  await press('● Record vocals')
+  await expect(studio.getByText(/Recording 0:0[1-9]/)).toBeVisible()
+  await press('■ Finish take')
+  await expect(studio.getByText('Your take is ready.')).toBeVisible()
+  await press('▣ Save draft')
+  await expect(studio.getByText('Draft saved on this browser')).toBeVisible()
+  await press('Clear take')
+  await expect(studio.getByLabel('Your vocal recording')).toBeHidden()
+  await press('↻ Open saved draft')
+  await expect(studio.getByLabel('Your vocal recording')).toBeVisible()
+})
