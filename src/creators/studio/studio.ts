@@ -155,6 +155,8 @@ async function saveSong(): Promise<void> {
   if (now.song) URL.revokeObjectURL(now.song.url)
   now.song = { url: URL.createObjectURL(song), name: fileName(title) }
   say('Your song is ready. Tap Save your mixed song to download.')
+  // The line that tells of it would cover it.
+  document.querySelector('#studioDownload')?.scrollIntoView({ block: 'center' })
 }
 
 async function saveDraft(): Promise<void> {
