@@ -6,6 +6,8 @@ import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/supp
 
 const clip = 'supabase/demo/photos/00000000-0000-4000-8000-000000000016/drum-practice.webm'
 
+test.beforeEach(({ town }) => town.sql('delete from vantu_videos'))
+
 /** Chooses a clip and says what it is, up to the button that sends it. */
 async function prepare(page: Page, title: string, film = clip) {
   await page.getByRole('button', { name: '＋ Upload video' }).click()
@@ -242,7 +244,7 @@ test('the feed goes on page by page, also after a broken line', async ({ town, m
   await expect(mine).toHaveCount(14)
 })
 
-/** Rows without their films, newer than what other tests of the same town have published. */
+/** Rows without their films. */
 const addVideos = (town: JourneyTown, creator: string, count: number, status: string) =>
   town.sql<{ id: string; path: string }>(
     `insert into vantu_videos (
