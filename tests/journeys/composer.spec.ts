@@ -1,6 +1,7 @@
 import { truncate, writeFile } from 'node:fs/promises'
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { refuseFiles } from '../support/private-window.ts'
 import { said } from '../support/said.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
 
@@ -321,6 +322,23 @@ test('a post being written is there again when the phone has loaded the page ane
   await expect(page.getByLabel('Town / city')).toBeHidden()
   await expect(thumbs(page)).toHaveCount(0)
   await expect.poll(() => page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
+})
+
+test('a chosen photo outlives a reload also where the browser keeps no files', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await town.member())
+  await page.addInitScript(refuseFiles)
+  await compose(page, 'The bridge')
+  await choose(page, [await photo(page, 300, 200)])
+  await expect.poll(() => page.evaluate(filesPutAway)).toEqual([1])
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.reload()
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await expect(thumbs(page)).toHaveCount(1)
+  await page.getByRole('button', { name: 'Publish post' }).tap()
+  await expect(said(page)).toHaveText('Post published')
 })
 
 test('the author changes the words of a post', async ({ town, memberPage, faults }) => {

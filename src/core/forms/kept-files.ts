@@ -1,4 +1,5 @@
 import type { IDBPDatabase } from 'idb'
+import { type BareFile, bareFile, wholeFile } from '../../lib/bare-files'
 import { randomHex } from '../../lib/ids'
 import { DAY } from '../../lib/time'
 import { chosenFiles } from '../../ui/chosen-files'
@@ -21,7 +22,8 @@ export function keptFiles<File extends Blob>(place: string, redraw: () => void) 
 
   async function restore(): Promise<void> {
     const list = files.items
-    const found: File[] = (await (await openShelf()).get(FILES, key)) ?? []
+    const kept: (File | BareFile)[] = (await (await openShelf()).get(FILES, key)) ?? []
+    const found = kept.map((file) => wholeFile(file) as File)
     shelved = found
     // Thrown away meanwhile.
     if (list !== files.items) return
@@ -32,7 +34,12 @@ export function keptFiles<File extends Blob>(place: string, redraw: () => void) 
     const chosen = files.items.map((one) => one.file)
     if (chosen.length === shelved.length && chosen.every((file, index) => file === shelved[index])) return
     const shelf = await openShelf()
-    await (chosen.length ? shelf.put(FILES, chosen, key) : shelf.delete(FILES, key))
+    if (!chosen.length) await shelf.delete(FILES, key)
+    else {
+      await shelf
+        .put(FILES, chosen, key)
+        .catch(async () => shelf.put(FILES, await Promise.all(chosen.map(bareFile)), key))
+    }
     shelved = chosen
   }
 }

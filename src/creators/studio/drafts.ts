@@ -1,5 +1,6 @@
 import type { IDBPDatabase } from 'idb'
 import { uid } from '../../core/people/people'
+import { type BareFile, bareFile, wholeFile } from '../../lib/bare-files'
 import type { Pattern } from './rules'
 
 // One song for each member of this browser, which outlives the sign-out. Nothing of it is sent anywhere.
@@ -36,19 +37,12 @@ async function inDrafts<Answer>(work: (drafts: IDBPDatabase) => Promise<Answer>)
 
 export const hasDraft = () => inDrafts(async (drafts) => (await drafts.count(STORE, key())) > 0)
 
-/** The private windows of iPhones keep no files, only their bytes. */
-interface BareDraft extends Draft {
-  vocalBlob: null
-  vocalBytes: ArrayBuffer
-  vocalType: string
-}
+type KeptDraft = Omit<Draft, 'vocalBlob'> & { vocalBlob: Blob | BareFile | null }
 
 export const readDraft = () =>
   inDrafts<Draft | undefined>(async (drafts) => {
-    const draft: Draft | BareDraft | undefined = await drafts.get(STORE, key())
-    if (!draft || !('vocalBytes' in draft)) return draft
-    const { vocalBytes, vocalType, ...song } = draft
-    return { ...song, vocalBlob: new Blob([vocalBytes], { type: vocalType }) }
+    const draft: KeptDraft | undefined = await drafts.get(STORE, key())
+    return draft && { ...draft, vocalBlob: draft.vocalBlob && wholeFile(draft.vocalBlob) }
   })
 
 export const keepSong = (draft: Draft) =>
@@ -57,8 +51,7 @@ export const keepSong = (draft: Draft) =>
       .put(STORE, draft, key())
       .catch(async (error) => {
         if (!draft.vocalBlob) throw error
-        const vocalBytes = await draft.vocalBlob.arrayBuffer()
-        const bare: BareDraft = { ...draft, vocalBlob: null, vocalBytes, vocalType: draft.vocalBlob.type }
+        const bare: KeptDraft = { ...draft, vocalBlob: await bareFile(draft.vocalBlob) }
         return drafts.put(STORE, bare, key())
       })
       .catch(() => {

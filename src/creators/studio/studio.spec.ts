@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test'
+import { refuseFiles } from '../../../tests/support/private-window.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { keepLoudspeaker } from '../../../tests/support/sound.ts'
 import { expect, test } from '../../../tests/support/town.ts'
+
+/** The microphone hears the loudspeaker, and nothing else. */
+async function hearLoudspeaker(page: Page) {
+  await page.addInitScript(keepLoudspeaker)
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = async () => window.loudspeaker.clone()
+  })
+}
 
 const openStudio = async (page: Page) => {
   await page.goto('/')
@@ -32,11 +41,7 @@ test('a song: a beat, a voice in time with it, saved as a file and as a draft', 
   memberPage,
 }) => {
   const page = await memberPage(await town.member({ moderator: true }))
-  // The microphone hears the loudspeaker, and nothing else.
-  await page.addInitScript(keepLoudspeaker)
-  await page.addInitScript(() => {
-    navigator.mediaDevices.getUserMedia = async () => window.loudspeaker.clone()
-  })
+  await hearLoudspeaker(page)
   const studio = await openStudio(page)
   const press = (name: string) => studio.getByRole('button', { name }).click()
   await studio.getByLabel('Song name').fill('Ọ̀rẹ́ mi!')
@@ -87,15 +92,8 @@ test('a draft keeps the voice also where the browser keeps no files, as in priva
   memberPage,
 }) => {
   const page = await memberPage(await town.member({ moderator: true }))
-  await page.addInitScript(keepLoudspeaker)
-  await page.addInitScript(() => {
-    navigator.mediaDevices.getUserMedia = async () => window.loudspeaker.clone()
-    const { put } = IDBObjectStore.prototype
-    IDBObjectStore.prototype.put = function (value, key) {
-      if (value.vocalBlob) throw new DOMException('Error preparing Blob/File data', 'UnknownError')
-      return put.call(this, value, key)
-    }
-  })
+  await hearLoudspeaker(page)
+  await page.addInitScript(refuseFiles)
   page.on('dialog', (question) => question.accept())
   const studio = await openStudio(page)
   const press = (name: string) => studio.getByRole('button', { name }).click()
