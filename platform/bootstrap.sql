@@ -21,6 +21,10 @@ select
 
 grant anon, authenticated, service_role to authenticator;
 grant anon, authenticated, service_role, supabase_storage_admin to postgres;
+-- A project names a function that the service for tables calls before each request:
+-- `alter role authenticator set pgrst.db_pre_request = …`.
+grant authenticator to postgres with admin option;
+grant set on parameter pgrst.db_pre_request to postgres;
 
 do $$
 begin

@@ -12,6 +12,10 @@
 create extension if not exists pg_cron;
 create extension if not exists pg_net with schema extensions;
 
+-- Whoever floods the town is stopped also where each call is refused.
+alter role authenticator set pgrst.db_pre_request = 'app.count_request';
+notify pgrst, 'reload config';
+
 -- Calls a server function; nobody waits for its answer. Without address and key nothing is called, and what waits in
 -- an outbox goes on waiting.
 create or replace function app.call_server(p_name text) returns void

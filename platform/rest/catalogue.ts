@@ -6,6 +6,8 @@ export interface Catalogue {
   keys: ForeignKey[]
   functions: RemoteFunction[]
   enums: { schema: string; name: string; values: string[] }[]
+  /** The function that the project wants to be called before each request. */
+  before: string | null
 }
 
 export interface Table {
@@ -192,5 +194,9 @@ select json_build_object(
   'tables', (select coalesce(json_agg(t order by schema, name), '[]') from tables t),
   'keys', (select coalesce(json_agg(k order by schema, name, "from"), '[]') from keys k),
   'functions', (select coalesce(json_agg(f order by schema, name, arguments::text), '[]') from functions f),
-  'enums', (select coalesce(json_agg(e order by schema, name), '[]') from enums e)
+  'enums', (select coalesce(json_agg(e order by schema, name), '[]') from enums e),
+  'before', (
+    select split_part(setting, '=', 2) from pg_db_role_setting, unnest(setconfig) setting
+    where setrole = 'authenticator'::regrole and setting like 'pgrst.db_pre_request=%'
+  )
 )::text as catalogue`

@@ -30,7 +30,10 @@ export function restService(ground: Ground): Hono {
         const caller = await callerOf(ground, c)
         role = caller.role
         const asked = await readRequest(c, schemas)
-        const attempt = async () => run(caller, asked, choose(asked, await catalogue.current(), maxRows))
+        const attempt = async () => {
+          const known = await catalogue.current()
+          return run(caller, asked, choose(asked, known, maxRows), known.before)
+        }
         return await attempt().catch(async (error) => {
           if (mayBeOutdated(error) && (await catalogue.refresh())) return attempt()
           throw error
@@ -42,10 +45,11 @@ export function restService(ground: Ground): Hono {
       }
     }
 
-  const run = (caller: Caller, asked: Asked, { plan, readOnly, respond }: Work) =>
+  const run = (caller: Caller, asked: Asked, { plan, readOnly, respond }: Work, before: string | null) =>
     database.asCaller(
       caller,
       async (query) => {
+        if (before) await query(`select ${before}()`, [])
         const [result] = await query<Result>(plan.text, plan.values)
         // Before the commit: an answer that is refused leaves nothing behind.
         return respond(result!)

@@ -252,19 +252,19 @@ to anon, authenticated;
 -- Pace ------------------------------------------------------------------------------------------------------
 -- No script floods the town: whatever a member can repeat has a limit, far above what a hand can do.
 
--- A refusal undoes all that its call has written, the counts below too. Nothing undoes a sequence. Each of these has a
--- part of the callers and knows who of them tries most in this minute: its number is made of ten bits for the minute, 32
+-- A refusal undoes all that its call has written, the counts further down too. Nothing undoes a sequence. Each of these has
+-- a part of the callers and knows who of them tries most in this minute: its number is made of ten bits for the minute, 32
 -- for the caller and twenty for the tries.
 do $$ begin
   for place in 0..15 loop
-    execute format('create sequence app.tries_%s', place);
+    execute format('create unlogged sequence app.tries_%s', place);
   end loop;
 end $$;
 
 -- Refuses whoever tries more often than any page does, with success or without. Each try of somebody else takes one off:
 -- two who keep up with each other are not refused, and neither is anybody by mistake.
 create function app.count_try(p_who text) returns void
-language plpgsql as $$
+language plpgsql strict as $$
 declare
   minute bigint := floor(extract(epoch from now()) / 60)::bigint % 1024;
   caller bigint := hashtextextended(p_who, 0) & 4294967295;
@@ -284,6 +284,17 @@ begin
   end if;
 end $$;
 
+-- The service for tables and functions calls this before each request, as `hosted.sql` tells it. What only reads may
+-- count nothing, and server functions have the site's own key.
+create function app.count_request() returns void
+language plpgsql security definer set search_path = app as $$
+begin
+  if current_setting('transaction_read_only') = 'off' and current_setting('role') <> 'service_role' then
+    perform app.count_try(coalesce(auth.uid()::text, app.network()));
+  end if;
+end $$;
+grant execute on function app.count_request to anon, authenticated, service_role;
+
 -- How often a member has done something since the first time, until the count begins anew. Worth nothing after a
 -- crash, so it costs no log.
 create unlogged table app.paces (
@@ -297,7 +308,7 @@ create unlogged table app.paces (
 
 -- Counts one more for the caller and refuses when there were too many. Called by remote functions and by triggers:
 -- `perform app.keep_pace('comments', 60, '1 minute')`. A kind may have several spans, each counted by itself. What
--- was refused or undone counts as a try alone, and what the site does by itself not at all.
+-- was refused or undone does not count, and neither does what the site does by itself.
 create function app.keep_pace(
   p_kind text, p_most int, p_within interval, p_more int default 1, p_member uuid default auth.uid()
 ) returns void
@@ -308,7 +319,6 @@ begin
   if p_member is null then
     return;
   end if;
-  perform app.count_try(p_member::text);
   insert into paces as pace (member_id, kind, within, ends_at, count)
   values (p_member, p_kind, p_within, now() + p_within, p_more)
   on conflict (member_id, kind, within) do update set
@@ -352,7 +362,6 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   so_far int;
 begin
-  perform app.count_try(p_who);
   insert into other_paces as pace (who, ends_at, count) values (p_who, now() + interval '1 minute', 1)
   on conflict (who) do update set
     ends_at = case when pace.ends_at > now() then pace.ends_at else excluded.ends_at end,

@@ -10,17 +10,18 @@ declare
   owner uuid := new.owner_id;
   kilobytes int := coalesce((new.metadata ->> 'size')::bigint / 1000, 0);
 begin
+  perform app.count_try(owner::text);
   perform app.keep_pace('files', 100, '1 minute', 1, owner);
   perform app.keep_pace('files', 1000, '1 day', 1, owner);
   -- A film of the largest size, and its picture after it.
   perform app.keep_pace('kilobytes', 600000, '1 minute', kilobytes, owner);
   perform app.keep_pace('kilobytes', 5000000, '1 day', kilobytes, owner);
-  return null;
+  return new;
 exception when raise_exception then
   -- The file service tells a member why only when a right is missing.
   raise insufficient_privilege using message = sqlerrm;
 end $$;
-create trigger keep_files_pace after insert on storage.objects
+create trigger keep_files_pace before insert on storage.objects
   for each row execute function app.keep_files_pace();
 
 -- The storage service asks whether a name is free when an upload begins, and at its end puts the new file in the place of

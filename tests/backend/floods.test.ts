@@ -21,6 +21,7 @@ beforeAll(async () => {
       begin
         for time in 1..p_times loop
           begin
+            perform app.count_request();
             execute p_statement;
           exception when others then answer := sqlerrm;
           end;
@@ -57,6 +58,11 @@ test('each member’s pace is counted by itself, and begins anew after its span'
 // A refusal undoes the count of its call, but not that it was tried.
 test.each([
   [
+    'a whole book as a title',
+    `insert into threads (title, body) values (repeat('yam ', 200000), 'Hello')`,
+    'characters long',
+  ],
+  [
     'codes that nobody gave them',
     `select tav_ground('join', null, '{"code": "guessed", "consent": true, "neutral": true}')`,
     'No open invitation has this code.',
@@ -87,6 +93,31 @@ test.each([
 
   await town.sql('select script.count_on(5::bigint << 52)') // Minutes.
   await expect(town.as(ada, statement)).rejects.toThrow(refusal)
+})
+
+test.each([
+  ['a refused change', 'a member', 'POST', 'threads', { title: '' }, true],
+  ['a refused change', 'a visitor', 'POST', 'threads', { title: '' }, true],
+  ['a call that could write', 'a member', 'POST', 'rpc/tav_inbox_read', {}, true],
+  ['a call that only reads', 'a member', 'POST', 'rpc/tav_search', { p_words: ['yam'] }, false],
+  ['reading', 'a member', 'GET', 'threads', undefined, false],
+  ['a change', 'the server', 'POST', 'blocked_words', { word: 'yam' }, false],
+])('%s by %s: %s %s %j is counted as a try: %s', async (_, who, method, address, body, isCounted) => {
+  const { access_token } = await (await town.member()).signIn()
+  const headers = {
+    apikey: who === 'the server' ? town.serviceKey : town.anonKey,
+    'content-type': 'application/json',
+    ...(who === 'a member' && { authorization: `Bearer ${access_token}` }),
+  }
+  const counts = async () =>
+    JSON.stringify(
+      await town.sql(
+        `select pg_sequence_last_value(oid) from pg_class where relname like 'tries%' order by oid`,
+      ),
+    )
+  const before = await counts()
+  await fetch(`${town.backendUrl}/rest/v1/${address}`, { method, headers, body: JSON.stringify(body) })
+  expect((await counts()) !== before).toBe(isCounted)
 })
 
 test('nobody touches the counts of tries', async () => {
