@@ -529,7 +529,7 @@ begin
   if file.id is null then
     perform app.keep_pace('chat files', 500, '1 hour');
     insert into chat_files (id, chat_id, owner_id, name, mime, size)
-    values (p_id, t, me, coalesce(nullif(called, ''), 'File'), lower(m), z) returning * into file;
+    values (coalesce(p_id, gen_random_uuid()), t, me, coalesce(nullif(called, ''), 'File'), lower(m), z) returning * into file;
   end if;
   return jsonb_build_object('id', file.id, 'path', file.path);
 end $$;

@@ -250,7 +250,7 @@ begin
     raise exception 'That is more stock than the shop can count.';
   end if;
   insert into shop_stock_changes (id, branch_id, item_id, before_stock, after_stock, reason)
-  values (p_id, p_branch, p_item, app.stock_at(p_branch, p_item), p_stock, p_reason);
+  values (coalesce(p_id, gen_random_uuid()), p_branch, p_item, app.stock_at(p_branch, p_item), p_stock, p_reason);
   insert into shop_stock values (p_branch, p_item, p_stock)
   on conflict (branch_id, item_id) do update set stock = excluded.stock;
 end $$;
@@ -281,7 +281,7 @@ begin
   item.active := coalesce(p_data ->> 'active', 'true') = 'true';
 
   select * into known from shop_items where id = p_id;
-  if known.owner_id <> mine.owner_id then
+  if p_id is null or known.owner_id <> mine.owner_id then
     raise exception 'This item belongs to another shop.';
   end if;
   -- Sent again because the answer was lost.

@@ -211,7 +211,7 @@ end $$;
 create trigger follow_video after insert or update of status or delete on public.vantu_videos
   for each row execute function app.follow_video();
 create trigger tell_desk after insert or update of status or delete on public.vantu_videos
-  for each statement execute function app.tell_creators_desk();
+  for each row execute function app.tell_creators_desk();
 
 
 -- Watching --------------------------------------------------------------------------------------------------
@@ -466,7 +466,8 @@ begin
     raise exception 'Phone numbers and words that the town filters are not allowed here.';
   end if;
   perform app.keep_pace('video comments', 20, '1 minute');
-  insert into video_comments (id, video_id, member_id, body) values (p_id, p_video, me, said) on conflict do nothing;
+  insert into video_comments (id, video_id, member_id, body)
+  values (coalesce(p_id, gen_random_uuid()), p_video, me, said) on conflict do nothing;
   return query
     select c.id, c.member_id, p.display_name, p.verified, c.body, c.created_at
     from video_comments c join profiles p on p.id = c.member_id where c.id = p_id and c.member_id = me;
@@ -852,7 +853,7 @@ begin
   if account is null then
     raise exception 'Add your bank details first.';
   end if;
-  if (p_amount_minor >= 100000) is not true then
+  if (p_amount_minor >= 100000 and p_id is not null) is not true then
     raise exception 'Enter at least ₦1,000.';
   end if;
   if p_amount_minor > (select available from app.creator_money(me)) then

@@ -419,7 +419,7 @@ begin
   end if;
   -- Locked, so that two additions at once cannot pass the limit.
   select owner_id into owner from tav_viveverove_playlists where id = p_id for update;
-  if p_action = 'create' and owner is null then
+  if p_action = 'create' and owner is null and p_id is not null then
     if (select count(*) from tav_viveverove_playlists where owner_id = me) >= 100 then
       raise exception 'You have 100 playlists. Delete one to make room.';
     end if;

@@ -163,9 +163,9 @@ begin
   return null;
 end $$;
 create trigger tell_calendar after insert or update or delete on public.town_events
-  for each statement execute function app.tell_calendar('events');
+  for each row execute function app.tell_calendar('events');
 create trigger tell_calendar after insert or update or delete on public.town_event_rsvps
-  for each statement execute function app.tell_calendar('replies');
+  for each row execute function app.tell_calendar('replies');
 
 
 -- Tickets ---------------------------------------------------------------------------------------------------

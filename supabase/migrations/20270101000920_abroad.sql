@@ -263,7 +263,8 @@ begin
     end if;
     message.body := app.check_message('group', p_data ->> 'body', 1000);
     perform app.keep_message_pace();
-    insert into home_abroad_messages (id, circle, author_id, body) values (p_id, p_circle, me, message.body);
+    insert into home_abroad_messages (id, circle, author_id, body)
+    values (coalesce(p_id, gen_random_uuid()), p_circle, me, message.body);
 
   elsif p_action in ('report', 'remove') then
     select * into message from home_abroad_messages

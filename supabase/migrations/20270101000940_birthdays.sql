@@ -33,6 +33,8 @@ begin
     birth_day = excluded.birth_day, birth_month = excluded.birth_month, enabled = excluded.enabled;
 exception when check_violation or numeric_value_out_of_range then
   raise exception 'Choose a day and a month of the calendar.';
+when foreign_key_violation then
+  -- Whoever has no profile has none to switch off.
 end $$;
 grant execute on function public.set_my_birthday to authenticated;
 

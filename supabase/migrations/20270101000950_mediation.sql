@@ -292,7 +292,8 @@ begin
       raise exception 'Choose what kind of disagreement it is.';
     end if;
     perform app.keep_pace('private rooms', 20, '1 hour');
-    insert into ground_rooms (id, kind, person_a) values (p_id, p_data ->> 'kind', me) on conflict (id) do nothing;
+    insert into ground_rooms (id, kind, person_a)
+    values (coalesce(p_id, gen_random_uuid()), p_data ->> 'kind', me) on conflict (id) do nothing;
     select * into room from ground_rooms where id = p_id;
     return app.ground_record(room);
   end if;

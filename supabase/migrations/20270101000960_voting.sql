@@ -142,7 +142,7 @@ begin
   if (select count(distinct app.fold(answer)) from unnest(answers) answer) < cardinality(answers) then
     raise exception 'Each answer must be different from the others.';
   end if;
-  if (p_data ->> 'days' in ('1', '3', '7', '14')) is not true then
+  if (p_data ->> 'days' in ('1', '3', '7', '14') and p_id is not null) is not true then
     raise exception 'Choose when voting closes.';
   end if;
   said := array_to_string(asked || answers, E'\n');

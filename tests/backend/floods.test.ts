@@ -211,6 +211,28 @@ test('nobody keeps the pages of others busy', async () => {
   await expect(ask()).rejects.toThrow(tooFast)
 })
 
+test('whoever changes nothing tells nobody', async () => {
+  const changes = await town.sql<{ change: string }>(`
+    select format(change, relname, attname) as change
+    from pg_class c join pg_attribute on attrelid = c.oid and attnum > 0, (values
+      ('update', 'update %1$I set %2$I = %2$I where false'),
+      ('delete', 'delete from %I where false')) as changes (kind, change)
+    where relnamespace = 'public'::regnamespace and relkind = 'r' and has_column_privilege('authenticated', c.oid, attnum, 'select')
+      and case kind when 'update' then has_column_privilege('authenticated', c.oid, attnum, kind)
+        else has_table_privilege('authenticated', c.oid, kind) and attnum = 1 end`)
+  const ada = await town.caller()
+  const told: string[] = []
+  for (const { change } of changes) {
+    const writes = await town.ground.database.asCaller(ada, async (query) => {
+      await query(change)
+      return query('select where pg_current_xact_id_if_assigned() is not null')
+    })
+    if (writes.length > 0) told.push(change)
+  }
+  expect(changes.length).toBeGreaterThan(50)
+  expect(told).toEqual([])
+})
+
 test.each([
   [
     'to follow',

@@ -26,6 +26,15 @@ test.each([
   ['set_my_birthday(99999, 2, true)', 'Choose a day and a month of the calendar.'],
   ['tav_live_link_request(null)', 'Write the topic in 5 to 120 characters.'],
   [`tav_staff_manage('promote')`, 'Choose what to do with these duties.'],
+  [`tav_viveverove_playlist('create', null, 'Songs')`, 'This playlist is not there any more.'],
+  [
+    `tav_ground('create', null, '{"kind": "work", "consent": true, "neutral": true}', null)`,
+    'This room is private.',
+  ],
+  [
+    `tav_voting('create', null, '{"question": "Where?", "options": ["Here", "There"], "days": 1}', null)`,
+    'Choose when voting closes.',
+  ],
 ])('%s: %s', async (call, sentence) => {
   expect(await town.try(signedIn(ada.id, 'aal2'), `select ${call}`)).toContain(sentence)
 })
