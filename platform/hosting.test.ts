@@ -7,6 +7,7 @@ test('every kind of web server sends what this town sends, and allows the servic
     backendUrl: 'https://town.example',
     roomUrl: 'wss://one.livekit.cloud',
     storageUrl: 'https://files.town.example',
+    playerUrl: 'https://player.example/embed/',
   }
   const headers = Object.entries(securityHeaders(services))
   for (const file of Object.values(hostingFiles(services))) {
@@ -15,5 +16,6 @@ test('every kind of web server sends what this town sends, and allows the servic
     expect(file).toContain(
       'https://town.example wss://town.example https://*.livekit.cloud wss://*.livekit.cloud https://files.town.example',
     )
+    expect(file).toContain('frame-src https://player.example ')
   }
 })

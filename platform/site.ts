@@ -21,6 +21,8 @@ export interface Services {
   roomUrl?: string
   /** Where large files go, unless it is the backend itself. */
   storageUrl?: string
+  /** Where videos play that lie elsewhere, unless it is the usual place. */
+  playerUrl?: string
 }
 
 const root = resolve(import.meta.dirname, '..')
@@ -123,7 +125,12 @@ export async function removeBrokenOff(folder: string): Promise<void> {
  * but in files; the unbuilt page also gets its styles from scripts.
  */
 export function securityHeaders(
-  { backendUrl, roomUrl = backendUrl, storageUrl = backendUrl }: Services,
+  {
+    backendUrl,
+    roomUrl = backendUrl,
+    storageUrl = backendUrl,
+    playerUrl = 'https://www.youtube-nocookie.com',
+  }: Services,
   page: 'built' | 'unbuilt' = 'built',
 ): Record<string, string> {
   const services = [...new Set([backendUrl, roomUrl, storageUrl].map(everyWayTo))].join(' ')
@@ -138,7 +145,7 @@ export function securityHeaders(
     'media-src': `'self' data: blob: ${backendUrl} https:`,
     'font-src': "'self'",
     'connect-src': `'self' data: blob: ${services}`,
-    'frame-src': `https://www.youtube-nocookie.com ${captcha}`,
+    'frame-src': `${new URL(playerUrl).origin} ${captcha}`,
     'worker-src': "'self' blob:",
     'manifest-src': "'self'",
     'form-action': "'self'",
@@ -227,6 +234,7 @@ function sendConfig(response: ServerResponse, { backendUrl, anonKey, pushKey }: 
   const here = JSON.stringify({
     supabaseUrl: backendUrl,
     storageUrl: '',
+    playerUrl: '',
     supabaseAnonKey: anonKey,
     vapidPublicKey: pushKey,
   })

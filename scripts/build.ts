@@ -9,11 +9,12 @@ const root = resolve(import.meta.dirname, '..')
 await buildSite()
 const backendUrl = hostedBackend(root)
 if (backendUrl) {
-  const { roomUrl, storageUrl } = deploymentSettings(root)
+  const { roomUrl, storageUrl, playerUrl } = deploymentSettings(root)
   const files = hostingFiles({
     backendUrl,
     roomUrl: roomUrl || undefined,
     storageUrl: storageUrl || undefined,
+    playerUrl: playerUrl || undefined,
   })
   await mkdir('hosting', { recursive: true })
   await Promise.all(Object.entries(files).map(([path, text]) => writeFile(path, text)))

@@ -18,6 +18,8 @@ window.FORUM_CONFIG = {
   publicUrl: '',
   // The map that a post's place opens.
   mapUrl: 'https://www.openstreetmap.org/search?query={place}',
+  // Where YouTube videos play; the id of the video follows.
+  playerUrl: 'https://www.youtube-nocookie.com/embed/',
   // The Android app offered for download; no link while the address is empty.
   androidApp: { url: '', version: '', size: '' },
   // Where the owner looks after hosting and database; empty: no links.

@@ -60,7 +60,7 @@ export function youtubeId(text: string): string {
   } catch {
     return ''
   }
-  const host = url.hostname.replace(/^(www|m)\./, '')
+  const host = url.hostname.replace(/^(www|m|music)\./, '')
   if (host === 'youtu.be') return url.pathname.slice(1, 12)
   if (!PLAYERS.includes(host)) return ''
   return (

@@ -37,6 +37,7 @@ test.each([
   ['youtu.be/short', 'short'],
   ['https://www.youtube.com/watch?v=abcdefghijk', 'abcdefghijk'],
   ['https://m.youtube.com/live/abcdefghijk?feature=share', 'abcdefghijk'],
+  ['https://music.youtube.com/watch?v=abcdefghijk&si=x', 'abcdefghijk'],
   ['https://www.youtube-nocookie.com/embed/abcdefghijk', 'abcdefghijk'],
   ['https://youtube.com/watch?v=long-long-long', 'long-long-long'],
   ['https://youtube.com.evil.test/watch?v=abcdefghijk', ''],

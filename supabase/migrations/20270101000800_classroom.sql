@@ -563,6 +563,10 @@ begin
   insert into dc_quiz_attempts (id, quiz_id, class_id, student_id, score, total)
   values (coalesce(p_id, gen_random_uuid()), p_quiz, quiz.class_id, me, (result ->> 'score')::int, (result ->> 'total')::int)
   on conflict (id) do nothing;
+  -- Nobody learns the right answers by the id of another attempt, which would not be written down.
+  if not found and not exists (select from dc_quiz_attempts where id = p_id and quiz_id = p_quiz and student_id = me) then
+    raise exception 'Open this quiz again, then send your answers.';
+  end if;
   return result;
 end $$;
 grant execute on function public.dc_quiz_submit to authenticated;
@@ -615,6 +619,9 @@ begin
     perform app.keep_pace('class posts', 30, '1 minute');
     if not app.in_class(new.class_id) then
       raise exception 'Join this class to write here.';
+    end if;
+    if app.is_blank(new.body) then
+      raise exception 'Write something first.';
     end if;
   end if;
   -- There is one level of answers.

@@ -226,6 +226,14 @@ test('a quiz is marked by the database, and a repeated call is one attempt', asy
     })
   expect(await submit('{}', crypto.randomUUID())).toMatchObject({ score: 0, total: 2 })
   expect(await town.sql('select from dc_quiz_attempts')).toHaveLength(before.length + 2)
+  // The answer tells what is right: another student does not get it without an attempt of their own.
+  await town.sql('insert into dc_enrollments (class_id, student_id) values ($1, $2)', [
+    maths,
+    idOf(people.other!),
+  ])
+  expect(await town.try(people.other!, 'select dc_quiz_submit($1, $2, $3)', [quiz, '{}', attempt])).toContain(
+    'Open this quiz again',
+  )
 })
 
 describe('a class fee', () => {

@@ -16,6 +16,8 @@ export interface ForumConfig {
   publicUrl?: string
   /** The map that a post's place opens; the place is put in the stead of `{place}`. */
   mapUrl?: string
+  /** Where YouTube videos play; the id of the video follows. The page's security policy names it too. */
+  playerUrl?: string
   /** The Android app offered for download; no link while its address is empty. */
   androidApp?: { url?: string; version?: string; size?: string }
   adRates?: { banner?: string; sidebar?: string }
@@ -42,6 +44,10 @@ declare global {
 }
 
 export const config = (): ForumConfig => window.FORUM_CONFIG ?? {}
+
+/** The player for a YouTube video, to be framed. */
+export const playerOf = (videoId: string) =>
+  (config().playerUrl || 'https://www.youtube-nocookie.com/embed/') + videoId
 
 /** The public site address without a slash at the end, for links that leave the page. */
 export const publicUrl = () =>

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { playerOf } from '../../core/backend/config'
 import { CAT } from '../../core/backend/vocabulary'
 import { added } from '../../core/features/features'
 import { titleOf } from '../../core/features/places'
@@ -119,7 +120,7 @@ const dailyVideos = (body: string) =>
       ? html`<video class="th-video edge-in" src=${video.file} controls playsinline preload="metadata" aria-label="Daily Update video"></video>`
       : html`<iframe
           class="th-video edge-in"
-          src="https://www.youtube-nocookie.com/embed/${video.youtube}"
+          src=${playerOf(video.youtube)}
           title="Daily Update video"
           loading="lazy"
           allow="encrypted-media; picture-in-picture; fullscreen"

@@ -113,9 +113,10 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await expect(teacher.getByText('100/100')).toBeVisible()
   await tap(teacher, 'Close')
   await expect(teacher.getByText('1 turned in · 1 marked')).toBeVisible()
-  await section(student, 'Class overview')
-  await section(student, 'Homework')
+  // The student's list is from before the mark, and learns of it as soon as they go on.
+  await tap(student, 'Edit my answer')
   await expect(student.getByText('Marked: 100/100')).toBeVisible()
+  await tap(student, 'Cancel')
 
   await section(teacher, 'Quizzes')
   await tap(teacher, '+ Make a quiz')

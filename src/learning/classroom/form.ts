@@ -28,8 +28,11 @@ interface Drawn<Fields> {
 /** Dialogs of the room leave by their buttons: Escape is for the room itself. */
 export const DIALOG = 'dc-dialog'
 
-/** A form in a dialog. What is typed stays until it has arrived or is thrown away, also through a reload. */
-export function openForm<Fields extends Record<string, string | boolean>>(form: Form<Fields>): void {
+/**
+ * A form in a dialog. What is typed stays until it has arrived or is thrown away, also through a reload. Gives what draws it
+ * anew.
+ */
+export function openForm<Fields extends Record<string, string | boolean>>(form: Form<Fields>): () => void {
   const fields = keptForm(`class form ${form.place}`, () => form.start)
   let problem: ReturnType<typeof form.problem> = null
   const redraw = ask({
@@ -62,6 +65,7 @@ export function openForm<Fields extends Record<string, string | boolean>>(form: 
       throw new Error(message)
     },
   })
+  return redraw
 }
 
 export const openList = (title: string, body: unknown, onClose?: () => void): Dialog =>

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { Refusal } from '../../core/backend/call'
 import { rowOf, storeRow } from '../../core/backend/store-row'
 import { uid } from '../../core/people/people'
 import { ms } from '../../lib/time'
@@ -128,16 +129,23 @@ export const isDate = (typed: string) => /^2[01]\d\d-/.test(typed) && !Number.is
 // ---- The student answers
 
 export function doHomework(id: string): void {
-  const shown = room.shown
-  const homework = shown?.homework?.find((one) => one.id === id)
+  const homework = room.shown?.homework?.find((one) => one.id === id)
   if (!homework) return
-  const answer = shown!.answers?.get(id)
+  const known = () => room.shown?.answers?.get(id)
+  const answer = known()
   if (answer && answer.grade !== null) return showMarked(homework, answer)
-  openForm({
+  const redraw = openForm({
     title: homework.title,
     send: 'Turn in',
     place: `answer ${id}`,
-    start: { body: answer?.body ?? '', url: answer?.url ?? '' },
+    start: {
+      get body() {
+        return known()?.body ?? ''
+      },
+      get url() {
+        return known()?.url ?? ''
+      },
+    },
     body: ({ values, wrong }) => html`
       ${instructions(homework)}
       ${field({
@@ -171,11 +179,19 @@ export function doHomework(id: string): void {
     },
     async store({ body, url }, row) {
       const given = { body: body.trim() || null, url: url.trim() || null }
-      await turnIn(homework.id, answer?.id, row, given).catch(failAs('Could not turn in.'))
+      try {
+        await turnIn(homework.id, known()?.id, row, given)
+      } catch (error) {
+        // It has been marked or removed: the list behind shows that.
+        if (error instanceof Refusal) void refresh()
+        failAs('Could not turn in.')(error)
+      }
       toast('Homework turned in.')
       void refresh()
     },
   })
+  // It may have been changed on another device since the list was read.
+  if (answer) void refresh().then(redraw)
 }
 
 /** There is one answer to a homework: whoever has turned one in on another device changes that. */

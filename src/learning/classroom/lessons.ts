@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { playerOf } from '../../core/backend/config'
 import { storeRow } from '../../core/backend/store-row'
 import { choice, field } from '../../ui/field'
 import { linkify } from '../../ui/links'
@@ -36,7 +37,7 @@ function medium(one: Lesson) {
   if (video)
     return html`<iframe
       class="dc-video"
-      src="https://www.youtube-nocookie.com/embed/${video}"
+      src=${playerOf(video)}
       title=${one.title}
       loading="lazy"
       allow="encrypted-media; picture-in-picture; fullscreen"

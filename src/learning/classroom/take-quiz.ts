@@ -3,7 +3,7 @@ import { explain } from '../../core/backend/call'
 import { storeBy } from '../../core/backend/store-row'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { state } from '../../core/state'
-import { toast } from '../../ui/toast'
+import { endToast, toast } from '../../ui/toast'
 import { refresh, room, view } from './record'
 import { praise } from './rules'
 
@@ -93,6 +93,7 @@ async function submit(event: Event): Promise<void> {
   const taken = quizUnderWay()
   if (!taken || isSending) return
   isSending = true
+  endToast()
   view.draw()
   const { row, refused } = await storeBy<Result>(taken.attempt, () =>
     state.sb!.rpc('dc_quiz_submit', { p_quiz: taken.id, p_answers: taken.chosen, p_id: taken.attempt }),

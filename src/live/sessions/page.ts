@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { publicUrl } from '../../core/backend/config'
+import { playerOf, publicUrl } from '../../core/backend/config'
 import { added, fetchAdditions } from '../../core/features/features'
 import { isMine, nameOf, obadge, person, vbadge } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
@@ -92,7 +92,7 @@ function picture(session: LiveSession) {
   const isLive = status === 'live'
   if (youtubeId && (status === 'ended' || (isLive && stream === 'youtube'))) {
     return html`<iframe
-      src="https://www.youtube-nocookie.com/embed/${youtubeId}?autoplay=${isLive ? 1 : 0}&rel=0"
+      src="${playerOf(youtubeId)}?autoplay=${isLive ? 1 : 0}&rel=0"
       title=${title}
       allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
       allowfullscreen
