@@ -42,7 +42,8 @@ ${headers.map(([name, value]) => `  ${name} "${value}"`).join('\n')}
 @fresh not path /assets/*
 header @fixed cache-control "${forever}"
 header @fresh cache-control no-cache
-header *.webmanifest content-type "${types['.webmanifest']}"
+@manifest path *.webmanifest
+header @manifest content-type "${types['.webmanifest']}"
 file_server {
   precompressed br gzip
 }

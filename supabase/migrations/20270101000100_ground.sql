@@ -380,7 +380,7 @@ end $$;
 
 -- The network of an address. One line at home has many of the long kind, which begin alike.
 create function app.network_of(p_address text) returns text
-language sql immutable as $$
+language sql stable as $$
   select coalesce(nullif(array_to_string((string_to_array(p_address, ':'))[1:4], ':'), ''), 'unknown')
 $$;
 

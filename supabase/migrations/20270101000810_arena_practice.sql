@@ -75,7 +75,7 @@ language sql immutable as $$ select case p_kind when 'debate' then 1 else 5 end 
 
 -- Adds the mark of an answer. A page that looks again says which one it has, and gets nothing when that still holds.
 create function app.unless_known(p_answer jsonb, p_data jsonb) returns jsonb
-language sql immutable as $$
+language sql stable as $$
   select case when md5(p_answer::text) is distinct from p_data ->> 'known'
     then p_answer || jsonb_build_object('mark', md5(p_answer::text)) end
 $$;
