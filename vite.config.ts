@@ -81,6 +81,8 @@ export default defineConfig({
     outDir: here('dist'),
     emptyOutDir: true,
     target: 'es2020',
+    // With older ones it adds `:-webkit-any()` to every `:is()`, which outweighs the rules after it.
+    cssTarget: ['chrome110', 'safari16.4', 'firefox115'],
     chunkSizeWarningLimit: 800,
     rolldownOptions: {
       input: {
