@@ -215,6 +215,40 @@ test('whoever edits a class changes only what they have touched', async ({ town,
   await expect(said(page)).toHaveText('Class updated.')
   const [row] = await town.sql('select subject, price_kobo::int as fee from dc_classes where id = $1', [id])
   expect(row).toEqual({ subject: 'Sums', fee: 5075 })
+
+  await tap(page, 'Edit')
+  await page.getByLabel('Subject').fill('Numbers')
+  await town.sql('delete from hosts where user_id = $1', [ada.id])
+  await tap(page, 'Save')
+  await expect(page.getByRole('alert')).toHaveText('Could not save. You can no longer change this.')
+})
+
+test('on a broken line the classes stay, and whoever has joined reads so', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  const tunde = await town.member()
+  await makeClass(town, await host(town), 'Far away', [])
+  const page = await memberPage(tunde)
+  await open(page)
+  await page.getByRole('group', { name: 'Choose classes' }).getByText('Find a class').click()
+  faults.expect(/ERR_/)
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.getByLabel('Search classes').fill('far')
+  await expect(page.getByText('We could not load your classroom')).toBeVisible()
+  await page.unrouteAll()
+  await tap(page, 'Try again')
+  await expect(page.getByText('We could not load your classroom')).toHaveCount(0)
+
+  await page.getByRole('button', { name: /^Far away/ }).click()
+  await page.route('**/rest/v1/dc_enrollments*', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  await tap(page, 'Join this class')
+  await expect(said(page)).toHaveText('You have joined the class.')
 })
 
 test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) => {

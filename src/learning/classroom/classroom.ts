@@ -3,7 +3,6 @@ import { whenTold } from '../../core/news/told'
 import { go } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { profileComplete, whenMeKnown } from '../../core/people/rights'
-import { isId } from '../../lib/ids'
 import { MINUTE } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'
@@ -167,13 +166,13 @@ export default {
     // Over Learn, to which the way back leads.
     '#class-'(id) {
       go('learn')
-      if (uid()) void TavroDigitalClassroom.open(isId(id) ? id : undefined)
+      if (uid()) void TavroDigitalClassroom.open(id)
       else linked = id
     },
   },
   everywhere() {
     if (linked && profileComplete()) {
-      void TavroDigitalClassroom.open(isId(linked) ? linked : undefined)
+      void TavroDigitalClassroom.open(linked)
       linked = ''
     }
     if (!room.isOpen) return

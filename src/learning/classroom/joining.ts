@@ -133,10 +133,10 @@ export async function join(): Promise<void> {
   const id = room.route.id!
   if (!profileComplete()) return signIn()
   const { error } = await state.sb!.from('dc_enrollments').insert({ class_id: id, student_id: uid()! })
-  // The answer to an earlier tap got lost.
-  const isIn = !error || error.code === '23505'
-  toast(isIn ? 'You have joined the class.' : explain(error, 'Could not join. Please try again.'))
   await refresh()
+  // The answer to this tap or an earlier one may have got lost.
+  const isIn = !error || room.joined.has(id)
+  toast(isIn ? 'You have joined the class.' : explain(error, 'Could not join. Please try again.'))
 }
 
 export async function payToJoin(): Promise<void> {

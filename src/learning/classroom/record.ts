@@ -1,5 +1,6 @@
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { isId } from '../../lib/ids'
 import { latestAnswer } from '../../ui/latest'
 import { type Listed, type Parts, readClass, readIsHost, readJoined, readLists, readSection } from './data'
 import { HOME, keepRoute, type Route } from './route'
@@ -72,10 +73,14 @@ export async function refresh(): Promise<void> {
 
 async function read({ id, section }: Route): Promise<Partial<typeof room>> {
   if (!id) {
-    const lists = readLists(room.search.trim(), room.mostClasses)
-    const [isHost, joined] = await Promise.all([readIsHost(), readJoined()])
-    return { isHost, lists: await lists, joined: new Set(joined) }
+    const [isHost, joined, lists] = await Promise.all([
+      readIsHost(),
+      readJoined(),
+      readLists(room.search.trim(), room.mostClasses),
+    ])
+    return { isHost, lists, joined: new Set(joined) }
   }
+  if (!isId(id)) return { shown: { id, row: null } }
   const standing = Promise.all([readIsHost(), readClass(id), readJoined(id)])
   const readParts = (isTeacher: boolean) => readSection(section, id, isTeacher, room.mostPosts)
   // What a section holds depends on who asks. That seldom changes, so both questions go out together.
