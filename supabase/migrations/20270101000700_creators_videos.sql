@@ -267,7 +267,7 @@ create trigger count_comment after insert or delete on app.video_comments
 -- A video as the page shows it, with what the caller has done about it.
 create type app.video_record as (
   id uuid, caption text, hashtags text[], category text, provider text, storage_path text, thumb_path text,
-  duration_secs int, created_at timestamptz, status text, creator_id uuid, creator_name text, creator_verified boolean,
+  width int, height int, duration_secs int, created_at timestamptz, status text, creator_id uuid, creator_name text, creator_verified boolean,
   views_count int, likes_count int, comments_count int, liked boolean, bookmarked boolean, following boolean, promoted boolean
 );
 
@@ -275,7 +275,7 @@ create type app.video_record as (
 create function app.video_records(p_ids uuid[]) returns setof app.video_record
 language sql stable security definer set search_path = public, app, pg_temp as $$
   select v.id, v.caption, v.hashtags, v.category, v.provider, v.storage_path, v.thumb_path,
-    v.duration_secs, v.created_at, v.status, v.creator_id, creator.display_name, creator.verified,
+    v.width, v.height, v.duration_secs, v.created_at, v.status, v.creator_id, creator.display_name, creator.verified,
     v.views_count, v.likes_count, v.comments_count,
     exists (select from video_likes where video_id = v.id and member_id = auth.uid()),
     exists (select from video_bookmarks where video_id = v.id and member_id = auth.uid()),

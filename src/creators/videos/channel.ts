@@ -8,7 +8,7 @@ import { mentions } from '../../lib/text'
 import { failed } from '../../ui/failed'
 import { readChannel } from './data'
 import { cards, loadFeed } from './library'
-import { type Channel, emptyList, here, hold, known, readInto, videosOf } from './record'
+import { type Channel, emptyList, hold, known, readInto, show, videosOf } from './record'
 import { categoryName, shortCount, type Video } from './rules'
 import { followButton } from './watch'
 
@@ -19,7 +19,7 @@ import { followButton } from './watch'
 let sought = ''
 
 export function showHub(): void {
-  here.view = 'hub'
+  show({ view: 'hub' })
   const { foryou } = known.feeds
   if (!foryou.ids) void loadFeed('foryou')
   renderPlace()
@@ -99,13 +99,12 @@ const creatorCard = (
 export async function openChannel(id: string): Promise<void> {
   const channel: Channel = { ...emptyList(), id }
   known.channel = channel
-  here.view = 'creator'
+  show({ view: 'creator' })
   const reading = readInto(channel, readChannel(id), ({ creator, videos }) => {
     channel.creator = creator
     channel.ids = hold(videos)
   })
   renderPlace()
-  scrollTo({ top: 0 })
   await reading
   renderPlace()
 }

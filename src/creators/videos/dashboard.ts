@@ -11,7 +11,7 @@ import { toast } from '../../ui/toast'
 import { backButton } from './channel'
 import { type Account, readDashboard, saveAccount, withdraw } from './data'
 import { deleteButton, thumb } from './library'
-import { emptyList, here, hold, known, readInto, videosOf } from './record'
+import { emptyList, hold, known, readInto, show, videosOf } from './record'
 import { kobo, shortCount, titleOf, type Video } from './rules'
 
 // The creator's own page: every video in any state, and what supporters gave.
@@ -27,9 +27,8 @@ export function forgetTyped(): void {
 
 export async function openDashboard(): Promise<void> {
   if (!requireProfile()) return
-  here.view = 'dashboard'
+  show({ view: 'dashboard' })
   known.mine ??= emptyList()
-  scrollTo({ top: 0 })
   await load()
 }
 

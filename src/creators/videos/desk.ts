@@ -21,7 +21,7 @@ import {
   type Withdrawal,
 } from './data'
 import { filmPlayer, films } from './player'
-import { beginAnew, forgetVideo, here } from './record'
+import { beginAnew, forgetVideo, here, show } from './record'
 import { kobo, titleOf } from './rules'
 
 // The moderators' desk: new videos, reported ones, and creators who want their money.
@@ -58,7 +58,7 @@ export function forgetDesk(): void {
 
 export function openDesk(): void {
   go('vantu')
-  here.view = 'desk'
+  show({ view: 'desk' })
   for (const shelf of shelves) void shelf.load()
   renderPlace()
 }

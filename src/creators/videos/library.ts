@@ -171,7 +171,7 @@ function endOf(list: List) {
   return list.isAtEnd
     ? html`<p class="soft">You’re all caught up.</p>`
     : html`<button class="btn wide" type="button" data-vt-load-more ?disabled=${list.isLoading}>
-        ${list.isLoading ? 'Loading videos…' : 'Load more videos'}
+        ${icon('play')}${list.isLoading ? 'Loading videos…' : 'Load more videos'}
       </button>`
 }
 

@@ -20,7 +20,7 @@ export function switchSaver(): void {
   renderPlace()
 }
 
-type Film = Pick<Video, 'storage_path' | 'thumb_path'>
+type Film = Pick<Video, 'storage_path' | 'thumb_path'> & Partial<Pick<Video, 'width' | 'height'>>
 
 interface Use {
   watched?: (event: Event) => unknown
@@ -30,7 +30,7 @@ interface Use {
 
 /** A player goes on through redraws, and with a new address where the old one has run out. */
 export function filmPlayer(film: Film, name: string, use: Use = {}) {
-  const { storage_path: path, thumb_path: picture } = film
+  const { storage_path: path, thumb_path: picture, width, height } = film
   const { watched, lost = 'The video could not be loaded. Check your connection and try again.' } = use
   if (unplayable.has(path)) {
     return html`<div class="vt-film unplayed">
@@ -43,6 +43,7 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
     () =>
       html`<video
         class="vt-film"
+        style=${width ? `aspect-ratio: ${width} / ${height}` : nothing}
         controls
         playsinline
         preload=${savesData() ? 'none' : 'metadata'}

@@ -10,6 +10,19 @@ export const here = {
   watched: null as string | null,
 }
 
+/** How far the library was read. */
+let left = 0
+
+/** Something else comes in the place of the library, or of what came there before. */
+export function show(next: Partial<typeof here>): void {
+  if (here.view === 'feed' && !here.watched) left = scrollY
+  Object.assign(here, next)
+  scrollTo({ top: 0 })
+}
+
+/** The library as it was left. Call it once that is drawn. */
+export const goOnReading = () => scrollTo({ top: left })
+
 /** Videos that are read page by page, or all at once. */
 export interface List {
   ids: string[] | null
@@ -73,6 +86,7 @@ export function renewOld(): void {
 /** The feeds come anew when they show next. */
 export function beginAnew(): void {
   begun = Date.now()
+  left = 0
   Object.assign(known, { feeds: newFeeds(), search: null })
   here.watched = null
 }

@@ -11,6 +11,8 @@ export interface Video {
   category: string
   storage_path: string
   thumb_path: string | null
+  width: number
+  height: number
   duration_secs: number
   created_at: string
   status: string

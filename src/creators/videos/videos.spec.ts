@@ -242,6 +242,12 @@ test('the feed goes on page by page, also after a broken line', async ({ town, m
   await expect(mine).toHaveCount(12)
   await page.getByRole('button', { name: 'Load more videos' }).click()
   await expect(mine).toHaveCount(14)
+
+  // Who has looked at a creator reads on where they were.
+  await mine.last().getByRole('button', { name: 'View' }).click()
+  await expect(page.getByRole('heading', { name: 'Creator profile' })).toBeInViewport()
+  await page.getByRole('button', { name: 'Back to videos' }).click()
+  await expect(mine.last()).toBeInViewport()
 })
 
 /** Rows without their films. */

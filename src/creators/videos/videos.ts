@@ -14,7 +14,7 @@ import type { Feed } from './data'
 import { deskView, forgetDesk, moderateReported, openDesk, payOut } from './desk'
 import { libraryView, loadFeed, loadMore, showFeed } from './library'
 import { switchSaver, viewed } from './player'
-import { forgetAll, here, known, renewOld } from './record'
+import { forgetAll, goOnReading, here, known, renewOld } from './record'
 import { forgetStanding, loadStanding, standingNotice } from './standing'
 import { closeStudio, isSending, openStudio } from './studio'
 import { openComments, redrawComments } from './talk'
@@ -79,6 +79,7 @@ function backToFeed(): void {
   known.channel = null
   state.open = null
   render()
+  goOnReading()
 }
 
 export default {

@@ -10,7 +10,7 @@ import { latestAnswer } from '../../ui/latest'
 import { readVideo } from './data'
 import { cards, deleteButton, header } from './library'
 import { countWhenSeen, filmPlayer } from './player'
-import { here, hold, lists, videoOf, videosOf } from './record'
+import { goOnReading, here, hold, lists, show, videoOf, videosOf } from './record'
 import { categoryName, descriptionOf, postedOn, shortCount, titleOf, type Video } from './rules'
 
 // One video with its player, what members do with it, and the way to others.
@@ -20,17 +20,12 @@ let missing: 'loading' | 'unavailable' | 'failed' = 'loading'
 
 const newest = latestAnswer(() => [uid(), here.watched].join())
 
-/** How far the list was read. */
-let left = 0
-
 export async function watch(id: string): Promise<void> {
-  if (!here.watched) left = scrollY
-  Object.assign(here, { view: 'feed', watched: id })
+  show({ view: 'feed', watched: id })
   // Only the address of a shared video names it.
   if (state.open !== id) state.open = null
   missing = 'loading'
   render()
-  scrollTo({ top: 0 })
   if (published(id)) return
   try {
     await newest(readVideo(id), (video) => {
@@ -55,7 +50,7 @@ export function leaveWatching(): void {
   // The address of a shared video ends with it.
   state.open = null
   render()
-  scrollTo({ top: left })
+  goOnReading()
 }
 
 export function watchView(id: string) {
@@ -106,7 +101,7 @@ function page(video: Video) {
 
 export const followButton = (creator: string, isFollowed: boolean) =>
   html`<button class="btn small push" type="button" data-vt-follow=${creator} aria-pressed=${isFollowed}>
-    ${isFollowed ? 'Following' : 'Follow'}
+    ${icon('members')}${isFollowed ? 'Following' : 'Follow'}
   </button>`
 
 function others(id: string) {
