@@ -6,7 +6,7 @@ import { errorLine, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { closedApplication, facts } from './artist-view'
-import { isArtistDialogOpen, showArtists } from './artists'
+import { showArtists, takeDialog } from './artists'
 import { decideArtist, readArtists } from './data'
 import { load } from './library'
 import { isReviewer } from './record'
@@ -22,23 +22,27 @@ let artists: Artist[] = []
 let whole: string | null = null
 let deciding: string | null = null
 let problem: { artist: string; words: string } | null = null
+/** The moderator still looks at the applications. */
+let isOpen = () => false
 
 const TITLE = 'Review artists'
 const newest = latestAnswer(uid)
 
 export async function openReviews(): Promise<void> {
   if (!uid()) return
-  whole = null
+  whole = problem = null
+  const isHere = takeDialog()
+  isOpen = isHere
   if (!artists.length) showArtists(TITLE, html`<p class="loading" role="status">Loading applications…</p>`)
   else draw()
   try {
     if (!isReviewer()) throw new Error('Only content moderators can review applications.')
     await newest(readArtists(), (rows) => {
       artists = rows
-      if (isArtistDialogOpen()) draw()
+      if (isHere()) draw()
     })
   } catch (error) {
-    if (!isArtistDialogOpen()) return
+    if (!isHere()) return
     showArtists(
       TITLE,
       html`${errorLine((error as Error).message)}
@@ -50,6 +54,7 @@ export async function openReviews(): Promise<void> {
 export function openWhole(id: string): void {
   if (!artists.some(({ owner_id }) => owner_id === id)) return
   whole = id
+  problem = null
   draw()
 }
 
@@ -77,12 +82,12 @@ async function decide(artist: Artist, action: string): Promise<void> {
     toast('Artist application updated.')
     deciding = null
     void load()
-    await openReviews()
+    if (isOpen()) await openReviews()
   } catch (error) {
     problem = { artist: owner_id, words: (error as Error).message }
   }
   deciding = null
-  if (me === uid() && isArtistDialogOpen()) draw()
+  if (me === uid() && isOpen()) draw()
 }
 
 // ---- What shows

@@ -8,8 +8,9 @@ import { byId } from '../../ui/draw'
 import { failed } from '../../ui/failed'
 import { toast } from '../../ui/toast'
 import { applicationView, statusView } from './artist-view'
-import { apply, readMyself } from './data'
-import { change, mayUpload, music } from './record'
+import { apply } from './data'
+import { loadMyself } from './library'
+import { mayUpload, music } from './record'
 import { type Application, isSafeLink, ROLES } from './rules'
 import { openForm } from './upload'
 
@@ -57,24 +58,26 @@ export function showArtists(title: string, body: unknown): void {
 
 export const closeArtists = () => dialog?.close()
 
-// ---- The member's own
-
-async function loadMyself(): Promise<void> {
-  const me = uid()
-  const artist = await readMyself()
-  if (me === uid()) change({ artist })
+/** Whoever fills the dialog later asks whether it still shows what was opened here, and not something newer. */
+export function takeDialog(): () => boolean {
+  const mine = ++opened
+  return () => dialog !== null && mine === opened
 }
+let opened = 0
+
+// ---- The member's own
 
 export async function openArtist(): Promise<void> {
   if (!requireProfile()) return
   const title = state.isOwner ? 'Artist profile' : 'Artist registration'
+  const isHere = takeDialog()
   showArtists(title, html`<p class="loading" role="status">Loading your application…</p>`)
   Object.assign(now, fresh())
   try {
     await loadMyself()
-    if (dialog) draw()
+    if (isHere()) draw()
   } catch (error) {
-    if (!dialog) return
+    if (!isHere()) return
     showArtists(title, failed((error as Error).message, openArtist))
   }
 }

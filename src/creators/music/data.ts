@@ -1,9 +1,17 @@
 import { answerTo, insistOn } from '../../core/backend/call'
+import { addressesOf } from '../../core/backend/files'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { inTime } from './line'
 import type { Application, Artist, Track, Words } from './rules'
 
 export const RECORDINGS = 'tavro-viveverove'
+
+const ask: typeof answerTo = (request, otherwise) => inTime(answerTo(request, otherwise))
+const insist: typeof insistOn = (name, values, otherwise) => inTime(insistOn(name, values, otherwise))
+
+/** Where a recording or its cover lies for a quarter of an hour, by path. */
+export const addressesNow = (paths: string[]) => inTime(addressesOf(RECORDINGS, paths, 900))
 
 // ---- Recordings
 
@@ -14,28 +22,34 @@ const inOrder = { ascending: false }
 export async function readLibrary(): Promise<{ newest: Track[]; own: Track[] }> {
   const otherwise = 'The music library could not load. Check your connection and try again.'
   const [newest, own] = await Promise.all([
-    answerTo(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), otherwise),
-    answerTo(tracks().eq('owner_id', uid()!).order('created_at', inOrder), otherwise),
+    ask(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), otherwise),
+    ask(tracks().eq('owner_id', uid()!).order('created_at', inOrder), otherwise),
   ])
   return { newest, own } as { newest: Track[]; own: Track[] }
 }
 
+/** How many recordings the member has in the library, hidden ones too. */
+export async function countOwn(): Promise<number> {
+  const rows = await ask(state.sb!.from('tav_viveverove_tracks').select('id').eq('owner_id', uid()!))
+  return rows.length
+}
+
 export const findTracks = async (text: string) =>
-  (await answerTo(state.sb!.rpc('tav_viveverove_search', { p_text: text }).select(COLUMNS))) as Track[]
+  (await ask(state.sb!.rpc('tav_viveverove_search', { p_text: text }).select(COLUMNS))) as Track[]
 
 /** Null for a recording that is no longer there. */
 export const readWords = (id: string): Promise<Words | null> =>
-  answerTo(state.sb!.from('tav_viveverove_tracks').select('details, lyrics').eq('id', id).maybeSingle())
+  ask(state.sb!.from('tav_viveverove_tracks').select('details, lyrics').eq('id', id).maybeSingle())
 
 /** The new totals; none for a recording that is in no library. */
 export const countOne = (id: string, kind: 'play' | 'download') =>
-  answerTo(state.sb!.rpc('tav_viveverove_count', { p_track: id, p_kind: kind })) as Promise<Pick<
+  ask(state.sb!.rpc('tav_viveverove_count', { p_track: id, p_kind: kind })) as Promise<Pick<
     Track,
     'plays' | 'downloads'
   > | null>
 
 export const saveTrack = (id: string, data: object) =>
-  insistOn(
+  insist(
     'tav_viveverove_save',
     { p_id: id, p_data: data },
     'It was not saved. Your details are kept. Please try again.',
@@ -51,7 +65,7 @@ export async function dropFiles(paths: string[]): Promise<boolean> {
 // ---- Reports
 
 export const sendReport = (id: string, reason: string) =>
-  answerTo(
+  ask(
     state.sb!.rpc('tav_viveverove_report', { p_track: id, p_reason: reason }),
     'Your report was not sent. Please try again.',
   )
@@ -65,7 +79,7 @@ export interface Report {
 
 /** The newest, each with its recording. Those whose recording was deleted need nobody. */
 export const readReports = async () =>
-  (await answerTo(
+  (await ask(
     state
       .sb!.from('tav_viveverove_reports')
       .select(`id, reason, closed_at, track:tav_viveverove_tracks!inner(${COLUMNS})`)
@@ -76,7 +90,7 @@ export const readReports = async () =>
 
 export type Decision = 'remove' | 'hide' | 'restore' | 'keep'
 export const manage = async (id: string, action: Decision) =>
-  (await insistOn<string[] | null>('tav_viveverove_manage', { p_track: id, p_action: action })) ?? []
+  (await insist<string[] | null>('tav_viveverove_manage', { p_track: id, p_action: action })) ?? []
 
 // ---- Playlists
 
@@ -86,14 +100,14 @@ export interface Playlist {
 }
 
 export const readPlaylists = (): Promise<Playlist[]> =>
-  answerTo(
+  ask(
     state.sb!.from('tav_viveverove_playlists').select('id, name').order('created_at', inOrder),
     'Your playlists could not load.',
   )
 
 /** In the order in which they were added; null for one that is no longer in the library. */
 export async function readPlaylist(id: string): Promise<(Track | null)[]> {
-  const rows = await answerTo(
+  const rows = await ask(
     state
       .sb!.from('tav_viveverove_playlist_items')
       .select(`created_at, track:tav_viveverove_tracks(${COLUMNS})`)
@@ -109,7 +123,7 @@ export const changePlaylist = (
   id: string,
   more: { p_name?: string; p_track?: string } = {},
 ) =>
-  insistOn(
+  insist(
     'tav_viveverove_playlist',
     { p_action: action, p_id: id, ...more },
     'Your playlist was not saved. Please try again.',
@@ -118,13 +132,13 @@ export const changePlaylist = (
 // ---- Artists
 
 export const readMyself = () =>
-  answerTo(
+  ask(
     state.sb!.rpc('tav_viveverove_artist_self'),
     'Your application could not load.',
   ) as unknown as Promise<Artist | null>
 
 export const apply = (application: Application) =>
-  answerTo(
+  ask(
     state.sb!.rpc('tav_viveverove_artist_apply', { p_data: application }),
     'Could not save. Please try again.',
   )
@@ -134,8 +148,8 @@ export async function readArtists(): Promise<Artist[]> {
   const artists = () => state.sb!.from('tav_viveverove_artists').select()
   const otherwise = 'Could not load artist applications.'
   const [waiting, decided] = await Promise.all([
-    answerTo(artists().eq('status', 'pending').order('submitted_at').limit(200), otherwise),
-    answerTo(artists().neq('status', 'pending').order('submitted_at', inOrder).limit(50), otherwise),
+    ask(artists().eq('status', 'pending').order('submitted_at').limit(200), otherwise),
+    ask(artists().neq('status', 'pending').order('submitted_at', inOrder).limit(50), otherwise),
   ])
   const rows = [...waiting, ...decided] as Artist[]
   // One may have been decided between the two questions.
@@ -143,7 +157,7 @@ export async function readArtists(): Promise<Artist[]> {
 }
 
 export const decideArtist = ({ owner_id, version }: Artist, action: string, note: string) =>
-  answerTo(
+  ask(
     state.sb!.rpc('tav_viveverove_artist_review', {
       p_artist: owner_id,
       p_action: action,

@@ -1,9 +1,8 @@
 import { Failure, NO_LINE } from '../../core/backend/call'
-import { addressesOf } from '../../core/backend/files'
 import { uid } from '../../core/people/people'
 import { during } from '../../ui/during'
 import { saveFile } from '../../ui/save-file'
-import { countOne, RECORDINGS } from './data'
+import { addressesNow, countOne } from './data'
 import { watchLine } from './line'
 import { sayInPlayer } from './player'
 import { changeTrack, say, sayFault } from './record'
@@ -20,7 +19,7 @@ async function bring(track: Track): Promise<void> {
   }
   tell('Preparing download…')
   try {
-    const found = await addressesOf(RECORDINGS, [track.media_path], 900)
+    const found = await addressesNow([track.media_path])
     const address = found.get(track.media_path)
     if (!address) throw new Failure('Could not load this file for download.')
     const file = await fetchWhole(address, (share) => tell(`Downloading… ${Math.floor(share * 100)}%`))
@@ -42,8 +41,8 @@ async function fetchWhole(address: string, progress: (share: number) => void): P
     const answer = await fetch(address, { cache: 'no-store', signal: line.signal })
     if (!answer.ok || !answer.body) throw new Failure('Could not load this file for download.')
     const size = Number(answer.headers.get('content-length'))
+    const refusal = new Failure('This recording cannot be downloaded.')
     if (size > MOST) {
-      const refusal = new Failure('This recording cannot be downloaded.')
       line.stop(refusal)
       throw refusal
     }
@@ -61,6 +60,7 @@ async function fetchWhole(address: string, progress: (share: number) => void): P
       progress(arrived / size)
       told += 0.05
     }
+    if (!arrived) throw refusal
     return new Blob(parts, { type: answer.headers.get('content-type') ?? '' })
   } finally {
     line.end()

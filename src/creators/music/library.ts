@@ -21,6 +21,13 @@ export async function load(): Promise<void> {
   change({ isLoading: false })
 }
 
+/** Whether the member may publish can change at any time. */
+export async function loadMyself(): Promise<void> {
+  const me = uid()
+  const artist = await readMyself()
+  if (me === uid()) change({ artist })
+}
+
 export function refresh(): void {
   void load()
   if (music.query) void find()
@@ -45,7 +52,7 @@ async function find(): Promise<void> {
 }
 const findSoon = settle(find, 300)
 
-export const chooseKind = (kind: Kind) => change({ part: 'library', showsOwn: false, kind })
+export const chooseKind = (kind: Kind) => change({ part: 'library', kind })
 export const showOwn = () =>
   change({ part: 'library', showsOwn: music.part !== 'library' || !music.showsOwn })
 
@@ -53,7 +60,9 @@ export const showOwn = () =>
 export function listed(): Track[] | null {
   const { newest, own, found, query, kind, showsOwn } = music
   if (!newest) return null
-  if (showsOwn) return matching(tracksOf(own), kind, query)
-  const tracks = tracksOf(found ?? newest).filter(({ status }) => status === 'visible')
-  return matching(tracks, kind, found ? '' : query)
+  // What is looked for may stand in the words about a recording, which only the database holds.
+  const tracks = tracksOf(showsOwn ? own : (found ?? newest)).filter(
+    ({ status }) => showsOwn || status === 'visible',
+  )
+  return matching(tracks, kind, query, found)
 }

@@ -190,6 +190,48 @@ test('a playlist plays on from song to song while the member reads at home', asy
   expect(await onLockScreen(page)).toBeUndefined()
 })
 
+test('a refused change keeps the name and the playlist that were chosen', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400/)
+  await addSongs(town, await town.member({ moderator: true }), ['Worth keeping'], 1)
+  const page = await memberPage(await town.member())
+  const refuse = () =>
+    page.route(
+      '**/rpc/tav_viveverove_playlist',
+      (route) => route.fulfill({ status: 400, json: { code: 'P0001', message: 'Not now.' } }),
+      { times: 1 },
+    )
+  const dialog = page.getByRole('dialog')
+  const save = () => dialog.getByRole('button', { name: 'Save' }).click()
+  await page.goto('/#viveverove')
+  await page.getByRole('button', { name: 'My playlists' }).click()
+  for (const name of ['Kitchen', 'Journey']) {
+    await page.getByRole('button', { name: '+ Create playlist' }).click()
+    await dialog.getByLabel('Playlist name').fill(name)
+    await refuse()
+    await save()
+    await expect(dialog.getByText('Not now.')).toBeVisible()
+    await save()
+    await expect(dialog).toBeHidden()
+  }
+  await page.getByRole('button', { name: 'All', exact: true }).click()
+  await page.getByRole('button', { name: 'Add to playlist: Worth keeping' }).click()
+  await dialog.getByLabel('Choose a playlist').selectOption('Kitchen')
+  await refuse()
+  await save()
+  await expect(dialog.getByText('Not now.')).toBeVisible()
+  await save()
+  await expect(dialog).toBeHidden()
+  const kept = await town.sql(
+    `select name from tav_viveverove_playlist_items join tav_viveverove_playlists on id = playlist_id
+     join tav_viveverove_tracks track on track.id = track_id where title = 'Worth keeping'`,
+  )
+  expect(kept).toEqual([{ name: 'Kitchen' }])
+})
+
 test('an upload that ends while the member reads elsewhere tells them there', async ({
   town,
   memberPage,

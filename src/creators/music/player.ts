@@ -1,11 +1,10 @@
 import { html, render } from 'lit-html'
-import { addressesOf } from '../../core/backend/files'
 import { MINUTE } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
 import { isTalking } from '../../ui/playing'
-import { countOne, RECORDINGS, readWords } from './data'
+import { addressesNow, countOne, readWords } from './data'
 import { dockView, playerView } from './player-view'
 import { change, changeTrack, trackOf } from './record'
 import { isPlay, type Track, type Words } from './rules'
@@ -188,10 +187,11 @@ async function start(track: Track): Promise<void> {
 }
 
 async function load(mine: Playing, path: string, cover: string | null): Promise<void> {
-  const found = await addressesOf(RECORDINGS, cover ? [path, cover] : [path], 900).catch(() => null)
+  const found = await addressesNow(cover ? [path, cover] : [path]).catch(() => null)
   if (mine !== playing) return
   const address = found?.get(path)
   mine.cover ||= found?.get(cover ?? '') ?? ''
+  if (media instanceof HTMLVideoElement) media.poster = mine.cover
   if (address) {
     media!.src = address
     return

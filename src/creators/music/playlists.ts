@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
+import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
 import { uid } from '../../core/people/people'
+import { during } from '../../ui/during'
 import { choice, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { changePlaylist, type Playlist, readPlaylist, readPlaylists } from './data'
@@ -41,7 +43,11 @@ export const playlistTracks = (): Track[] =>
 
 // ---- Changes
 
-const nameField = (value = '') =>
+/** What was typed or chosen is there again after a refusal. */
+const typedFor = (what: string, stored = { name: '', playlist: '' }) =>
+  keptForm(`playlist ${what}`, () => stored)
+
+const nameField = (value: string) =>
   field({
     name: 'name',
     id: 'ssPlaylistName',
@@ -54,10 +60,12 @@ const nameField = (value = '') =>
 
 export function createPlaylist(): void {
   const id = crypto.randomUUID()
+  const fields = typedFor('new')
   ask({
     title: 'Create playlist',
     confirm: 'Save',
-    body: () => nameField(),
+    fields,
+    body: () => nameField(fields.values.name),
     async act(typed) {
       await changePlaylist('create', id, { p_name: String(typed.get('name')) })
       await saved()
@@ -66,10 +74,13 @@ export function createPlaylist(): void {
 }
 
 export function renamePlaylist(id: string): void {
+  const name = music.playlists?.find((one) => one.id === id)?.name ?? ''
+  const fields = typedFor(id, { name, playlist: '' })
   ask({
     title: 'Rename playlist',
     confirm: 'Save',
-    body: () => nameField(music.playlists?.find((one) => one.id === id)?.name),
+    fields,
+    body: () => nameField(fields.values.name),
     async act(typed) {
       await changePlaylist('rename', id, { p_name: String(typed.get('name')) })
       await saved()
@@ -78,23 +89,29 @@ export function renamePlaylist(id: string): void {
 }
 
 /** Whoever has no playlist yet names the first one here. */
-export async function addToPlaylist(track: string): Promise<void> {
-  const first = crypto.randomUUID()
-  await load().catch(() => {})
+export async function addToPlaylist(track: string, control: HTMLElement): Promise<void> {
+  const [first, me] = [crypto.randomUUID(), uid()]
+  await during(
+    control,
+    load().catch(() => {}),
+  )
+  if (me !== uid()) return
   const { playlists } = music
+  const fields = typedFor(`for ${track}`, { name: '', playlist: playlists?.[0]?.id ?? '' })
   ask({
     title: 'Save to playlist',
     confirm: 'Save',
+    fields,
     body: () =>
       playlists?.length
         ? choice({
             name: 'playlist',
             id: 'ssPlaylist',
             label: 'Choose a playlist',
-            value: playlists[0]!.id,
+            value: fields.values.playlist,
             options: playlists.map(({ id, name }) => [id, name]),
           })
-        : nameField(),
+        : nameField(fields.values.name),
     async act(typed) {
       const name = typed.get('name')
       if (name !== null) await changePlaylist('create', first, { p_name: String(name) })

@@ -12,6 +12,8 @@ test('what has come is found with tone marks or without', () => {
   expect(matching([song, film], 'all', ' oja ')).toEqual([song, film])
   expect(matching([song, film], 'video', 'ỌJÀ')).toEqual([film])
   expect(matching([song, film], 'all', 'owuro baba')).toEqual([song])
+  // The database also looks at the words about a recording.
+  expect(matching([song, film], 'all', 'harvest', ['2'])).toEqual([film])
 })
 
 test.each<[what: string, heard: number, length: number, hasEnded: boolean, counts: boolean]>([
@@ -35,6 +37,7 @@ test.each<[name: string, megabytes: number, isOwner: boolean, fits: boolean]>([
   ['song.wav', 400, true, true],
   ['film.mp4', 60, true, false],
   ['song.flac', 1, true, false],
+  ['mp3', 1, true, false],
   ['song.mp3', 0, true, false],
 ])('%s of %i MB, by the owner: %s', (name, megabytes, isOwner, fits) => {
   const file = { name, size: megabytes * 1024 * 1024 } as File

@@ -25,10 +25,17 @@ export interface Words {
 
 export type Kind = 'all' | Track['kind']
 
-/** Those of a kind that hold what is looked for, with tone marks or without. */
-export const matching = (tracks: Track[], kind: Kind, query: string): Track[] =>
+/** Those of a kind that hold what is looked for, with tone marks or without, and those that the database has `found`. */
+export const matching = (
+  tracks: Track[],
+  kind: Kind,
+  query: string,
+  found: readonly string[] | null = null,
+): Track[] =>
   tracks.filter(
-    (track) => (kind === 'all' || track.kind === kind) && mentions([track.title, track.artist], query),
+    (track) =>
+      (kind === 'all' || track.kind === kind) &&
+      (found?.includes(track.id) || mentions([track.title, track.artist], query)),
   )
 
 export const totals = ({ plays, downloads }: Track) =>
@@ -49,7 +56,7 @@ export function fileName({ artist, title, media_path }: Track): string {
 
 // ---- A new recording
 
-export const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+export const endingOf = (name: string) => name.split('.').slice(1).pop()?.toLowerCase() ?? ''
 
 /** By the ending of the file: what a phone says of its type is often another word for the same. */
 const FORMATS: Record<string, string | undefined> = {

@@ -10,10 +10,10 @@ import { quickToStart } from '../../lib/quick-start'
 import { byId } from '../../ui/draw'
 import { decodePicture, encodePicture, releasePicture, sizeOf } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
-import { dropFiles, RECORDINGS, readWords, saveTrack } from './data'
-import { load } from './library'
+import { countOwn, dropFiles, RECORDINGS, readWords, saveTrack } from './data'
+import { load, loadMyself } from './library'
 import { watchLine, watchSteps } from './line'
-import { change, isSiteOwner, music, say, sayFault, trackOf } from './record'
+import { change, isSiteOwner, mayUpload, music, say, sayFault, trackOf } from './record'
 import { endingOf, problemWithCover, problemWithRecording, type Track, typeOf, type Words } from './rules'
 
 // An artist says what a recording is and sends it, or changes the words of one that is in the library.
@@ -57,8 +57,10 @@ export function openForm(track: Track | null = null, words: Words = { details: '
 export async function editTrack(id: string): Promise<void> {
   const track = trackOf(id)
   if (!track || !isMine(track.owner_id) || !requireWrite()) return
+  const me = uid()
   try {
-    openForm(track, (await readWords(id)) ?? undefined)
+    const words = await readWords(id)
+    if (me === uid()) openForm(track, words ?? undefined)
   } catch (error) {
     sayFault(error)
   }
@@ -91,6 +93,9 @@ export function forgetUpload(): void {
 addEventListener('beforeunload', (event) => isSending() && event.preventDefault())
 
 // ---- Sending
+
+/** The database counts them too, but only once a recording has travelled. */
+const MOST_OWN = 5
 
 /** How far a recording has come: when only its words are refused, or the answer gets lost, nothing travels again. */
 interface Delivery {
@@ -139,9 +144,15 @@ function phase(words: string, share = 0): void {
 }
 
 async function sendFiles(file: File | undefined, cover: File | undefined) {
+  // Nothing travels for a member whose uploads were paused meanwhile.
+  await loadMyself()
+  if (!mayUpload()) throw new Failure('Artist approval is required before uploading.')
   const problem =
     problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
   if (problem || !file) throw new Failure(problem)
+  if ((await countOwn()) >= MOST_OWN) {
+    throw new Failure('Up to 5 recordings per member. Remove an older upload to make room.')
+  }
   if (delivery?.file !== file) {
     if (delivery) void dropFiles([...delivery.arrived])
     delivery = { id: crypto.randomUUID(), file, arrived: new Set() }

@@ -91,7 +91,7 @@ function tools() {
     />
     <div class="row-of">
       <div class="row-of" role="group" aria-label="Recording type">
-        ${KINDS.map(([id, label]) => toggle('filter', label, isLibrary && !showsOwn && kind === id, id))}
+        ${KINDS.map(([id, label]) => toggle('filter', label, isLibrary && kind === id, id))}
       </div>
       ${toggle('mine', 'My uploads', isLibrary && showsOwn)} ${toggle('playlists', 'My playlists', !isLibrary)}
       ${
