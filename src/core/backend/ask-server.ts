@@ -5,18 +5,18 @@ import { insist } from './insist'
 
 /**
  * Calls a server function. What it refuses fails with its own sentence, and what got no answer with `otherwise`; both may
- * be shown to the member. What may arrive twice (`repeats`) is asked again when the line breaks.
+ * be shown to the member, as may `unreached`, for a broken line. What may arrive twice (`repeats`) is asked again then.
  */
 export async function askServer<Answer extends object>(
   name: string,
   body: object,
   otherwise: string,
-  { repeats = false } = {},
+  { repeats = false, unreached = `${otherwise} Check your connection.` } = {},
 ): Promise<Answer> {
   const call = () => state.sb!.functions.invoke(name, { body })
   const { data, error } = await (repeats ? insist(call) : call())
   if (!error && !data?.error) return data
-  if (error && wasUnreached(error)) throw new Failure(`${otherwise} Check your connection.`)
+  if (error && wasUnreached(error)) throw new Failure(unreached)
   const refusal = data ?? (await (error.context as Response)?.json?.().catch(() => null))
   throw refusal?.error ? new Refusal(refusal.error) : new Failure(otherwise)
 }

@@ -32,8 +32,14 @@ poll(() => state.view === 'arena' && arena.competition?.session.deadline && rend
 
 /** Another competition, or the list: nothing of the last one shows. */
 function open(id: string | null): void {
-  Object.assign(arena, { competition: null, mark: '', said: '', fault: '' })
+  Object.assign(arena, { competition: null, mark: '' })
   go('arena', id)
+}
+
+/** Links lead here too. */
+function enter(): void {
+  Object.assign(arena, { said: '', fault: '' })
+  void look()
 }
 
 function toList(): void {
@@ -81,6 +87,7 @@ function speak(): void {
   if (!word) return change({ said: 'Enter the word in your private helper first.' })
   if (!('speechSynthesis' in window))
     return change({ said: 'Please say the word aloud; this device has no spoken-word helper.' })
+  change({ said: '' })
   speechSynthesis.cancel()
   speechSynthesis.speak(Object.assign(new SpeechSynthesisUtterance(word), { lang: 'en-GB', rate: 0.8 }))
 }
@@ -102,7 +109,7 @@ const goOn = (done: boolean, part: string) =>
 
 export default {
   draw: { arena: drawArena },
-  enter: { arena: look },
+  enter: { arena: enter },
   refresh: look,
   back() {
     if (state.open) toList()

@@ -82,7 +82,7 @@ export async function act(action: string, data: object = {}): Promise<boolean> {
   if (arena.busy || !requireProfile()) return false
   const [member, id] = [uid(), state.open]
   newest.outdate()
-  change({ busy: true, said: '' })
+  change({ busy: true, said: '', fault: '' })
   let [isDone, isRefused] = [false, false]
   try {
     const answer = await answerTo(
@@ -94,7 +94,8 @@ export async function act(action: string, data: object = {}): Promise<boolean> {
     if (member === uid() && id === state.open) take(answer as unknown as Answer)
   } catch (error) {
     isRefused = error instanceof Refusal
-    if (member === uid()) arena.said = explain(error)
+    // Whether the line holds again, the next look tells.
+    if (member === uid()) arena[isRefused ? 'said' : 'fault'] = explain(error)
   }
   if (member !== uid()) return false
   change({ busy: false })

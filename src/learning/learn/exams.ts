@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { askServer } from '../../core/backend/ask-server'
-import { explain } from '../../core/backend/call'
+import { explain, NO_LINE } from '../../core/backend/call'
 import { config } from '../../core/backend/config'
 import type { Feature } from '../../core/features/feature'
 import { renderPlace } from '../../core/page/frame'
@@ -64,14 +64,19 @@ function choose(exam: Board): void {
 
 const NOT_CONNECTED = 'Exam practice is being connected. Please try again later.'
 const ask = <Answer extends object>(body: object) =>
-  askServer<Answer>('tavro-exam-practice', body, NOT_CONNECTED, { repeats: 'action' in body })
+  askServer<Answer>('tavro-exam-practice', body, NOT_CONNECTED, {
+    repeats: 'action' in body,
+    unreached: `The questions did not come. ${NO_LINE}`,
+  })
+
+const isList = <One>(answer: One[] | undefined): answer is One[] => Array.isArray(answer) && answer.length > 0
 
 async function readCatalogue(): Promise<void> {
   if (!isConnected() || exams.catalogue === 'loading' || exams.catalogue === 'ready') return
   exams.catalogue = 'loading'
   try {
     await newestCatalogue(ask<{ subjects?: Subject[] }>({ action: 'catalogue' }), ({ subjects }) => {
-      if (!subjects?.length) throw new Error('The list of subjects is empty.')
+      if (!isList(subjects)) throw new Error('The list of subjects is empty.')
       Object.assign(exams, { subjects, catalogue: 'ready' })
       const offered = subjectsOf(subjects, chosen.exam)
       if (!offered.some(({ name }) => name === chosen.subject)) chosen.subject = offered[0]?.name ?? ''
@@ -80,6 +85,12 @@ async function readCatalogue(): Promise<void> {
     exams.catalogue = 'failed'
   }
   renderPlace()
+}
+
+/** The line was down. */
+export function refreshExams(): void {
+  if (exams.said.endsWith(NO_LINE)) exams.said = ''
+  if (exams.catalogue === 'failed') void readCatalogue()
 }
 
 async function start(event: Event): Promise<void> {
@@ -93,7 +104,7 @@ async function start(event: Event): Promise<void> {
       ask<{ questions?: PastQuestion[] }>({ exam, subject, year }),
       ({ questions }) => {
         exams.loading = false
-        if (questions?.length) exams.run = begin(questions)
+        if (isList(questions)) exams.run = begin(questions)
         else exams.said = 'No verified questions are available for this choice. Try another subject or year.'
       },
     )

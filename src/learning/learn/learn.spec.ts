@@ -127,6 +127,24 @@ test('a member practises past questions to the end', async ({ town, memberPage, 
   await expect(status).toContainText('Come back tomorrow')
 })
 
+test('exam practice goes on once the line is back', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED/)
+  const page = await memberPage(await town.member())
+  await page.goto('/#learn')
+  await tab(page, 'Study & practice')
+  await press(page, 'Open exam practice')
+  const start = page.getByRole('button', { name: 'Start practice' })
+  await expect(start).toBeEnabled()
+  await page.context().setOffline(true)
+  await start.click()
+  const status = page.locator('#tavExamStatus')
+  await expect(status).toHaveText('The questions did not come. Check your connection and try again.')
+  await page.context().setOffline(false)
+  await expect(status).toHaveText('')
+  await start.click()
+  await expect(page.getByText('Question 1 of 3')).toBeVisible()
+})
+
 test('the classroom opens over its card', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.goto('/#learn')

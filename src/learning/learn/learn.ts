@@ -2,12 +2,13 @@ import type { Feature } from '../../core/features/feature'
 import { carryOut } from '../../core/features/taps'
 import { renderPlace } from '../../core/page/frame'
 import { requireProfile } from '../../core/people/rights'
+import { state } from '../../core/state'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { want } from '../opportunities/directory'
 import type { Wanted } from '../opportunities/rules'
 import { forgetCv } from './cv'
-import { examTaps, forgetExams } from './exams'
+import { examTaps, forgetExams, refreshExams } from './exams'
 import { readFromTop } from './questions'
 import { toggleSaved } from './saved'
 import { backInStudy, closeStudy, isPractising, studyTaps } from './study'
@@ -25,7 +26,8 @@ expose('TavroLearn', TavroLearn)
 
 export default {
   draw: { learn: drawLearn },
-  enter: { learn: () => learn.tab === 'opportunities' && readStaffEntries() },
+  enter: { learn: readShown },
+  refresh: () => state.view === 'learn' && readShown(),
   taps: {
     ...studyTaps,
     ...examTaps,
@@ -61,6 +63,12 @@ function show(tab: Tab): void {
   closeStudy()
   renderPlace()
   readFromTop()
+}
+
+/** What the tab shows of the backend. */
+function readShown(): void {
+  if (learn.tab === 'opportunities') readStaffEntries()
+  if (learn.tab === 'practice') refreshExams()
 }
 
 /** Without a line the directory shows its own entries. */

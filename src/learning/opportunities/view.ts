@@ -264,5 +264,7 @@ function card(one: Opportunity, status: Status, isSaved: boolean) {
 }
 
 /** What staff have checked shows the date as they gave it. */
-const checkedOn = ({ id, checked = FIRST_CHECK }: Opportunity) =>
-  id.startsWith('staff-') ? checked : fmtDate(Date.parse(`${checked}T12:00:00Z`), undefined, 'en-GB')
+const checkedOn = ({ id, checked }: Opportunity) =>
+  checked && id.startsWith('staff-')
+    ? checked
+    : fmtDate(Date.parse(`${checked ?? FIRST_CHECK}T12:00:00Z`), undefined, 'en-GB')
