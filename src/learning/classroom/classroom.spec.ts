@@ -241,7 +241,11 @@ test('on a broken line the classes stay, and whoever has joined reads so', async
   await tap(page, 'Try again')
   await expect(page.getByText('We could not load your classroom')).toHaveCount(0)
 
+  await page.context().setOffline(true)
   await page.getByRole('button', { name: /^Far away/ }).click()
+  await expect(page.getByText('We could not load your classroom')).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(page.getByText('Join to open this class')).toBeVisible()
   await page.route('**/rest/v1/dc_enrollments*', async (route) => {
     if (route.request().method() !== 'POST') return route.continue()
     await route.fetch()

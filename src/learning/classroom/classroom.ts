@@ -53,8 +53,9 @@ declare global {
 }
 expose('TavroDigitalClassroom', TavroDigitalClassroom)
 
+const refreshOpen = () => room.isOpen && refresh()
 // Another member is let in, or a class that waited is open now.
-whenTold('classes', () => room.isOpen && refresh(), MINUTE, { asksFirst: false })
+whenTold('classes', refreshOpen, MINUTE, { asksFirst: false })
 
 document.addEventListener('keydown', (event) => {
   if (event.key !== 'Escape' || !room.isOpen || event.defaultPrevented) return
@@ -180,6 +181,7 @@ export default {
     redrawMarking()
     redrawResults()
   },
+  refresh: refreshOpen,
   signedOut() {
     TavroDigitalClassroom.close()
     forget()
