@@ -26,6 +26,13 @@ test.each([
   expect(failure instanceof Refusal).toBe(said === error.message)
 })
 
+test.each([
+  ['The calendar could not load.', 'The calendar could not load. Check your connection and try again.'],
+  ['Please try again.', 'Check your connection and try again.'],
+])('without a line, "%s" still says what failed', (otherwise, said) => {
+  expect(explain(undefined, otherwise)).toBe(said)
+})
+
 test('the sentence nearest to the member counts, and there is always one', async () => {
   const error = { code: '57014', message: 'canceling statement due to statement timeout' }
   const failure = await answerTo(Promise.resolve({ data: null, error })).catch((caught) => caught)

@@ -34,8 +34,8 @@ export function explain(error: unknown, otherwise?: string): string {
   if (!otherwise) return 'That did not work. Please check your connection and try again.'
   const isLost = given === undefined || (given !== null && wasUnreached(given) && !given.status)
   if (!isLost || otherwise.includes('connection')) return otherwise
-  const [whatFailed] = otherwise.match(/^.+?\. /) ?? ['']
-  return whatFailed + NO_LINE
+  const [whatFailed = ''] = otherwise.match(/^.+?\.(?= |$)/) ?? []
+  return whatFailed && !whatFailed.includes('try again') ? `${whatFailed} ${NO_LINE}` : NO_LINE
 }
 
 /** The site's functions raise sentences, and the sign-in speaks to people. Of missing rights the database names tables. */

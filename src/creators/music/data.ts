@@ -1,4 +1,5 @@
-import { answerTo, insistOn } from '../../core/backend/call'
+import { type Fault, notSetUp } from '../../core/backend/backend'
+import { answerTo, Failure, insistOn } from '../../core/backend/call'
 import { addressesOf } from '../../core/backend/files'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -7,8 +8,16 @@ import type { Application, Artist, Track, Words } from './rules'
 
 export const RECORDINGS = 'tavro-viveverove'
 
-const ask: typeof answerTo = (request, otherwise) => inTime(answerTo(request, otherwise))
-const insist: typeof insistOn = (name, values, otherwise) => inTime(insistOn(name, values, otherwise))
+const ask: typeof answerTo = (request, otherwise) => heard(answerTo(request, otherwise))
+const insist: typeof insistOn = (name, values, otherwise) => heard(insistOn(name, values, otherwise))
+
+/** Right after a release, the hosted service does not know its new functions yet. */
+const heard = <T>(answer: Promise<T>): Promise<T> =>
+  inTime(answer).catch((error: Failure) => {
+    throw notSetUp(error.cause as Fault)
+      ? new Failure('Viveverove is being set up. Please try again shortly.')
+      : error
+  })
 
 /** Where a recording or its cover lies for a quarter of an hour, by path. */
 export const addressesNow = (paths: string[]) => inTime(addressesOf(RECORDINGS, paths, 900))

@@ -2,7 +2,7 @@ import { uid } from '../../core/people/people'
 import { latestAnswer } from '../../ui/latest'
 import { settle } from '../../ui/settle'
 import { findTracks, readLibrary, readMyself } from './data'
-import { change, hold, music, sayFault, tracksOf } from './record'
+import { change, hold, music, sayFault, tracksOf, withoutFault } from './record'
 import { type Kind, matching, type Track } from './rules'
 
 // The newest recordings, and what is looked for among all of them.
@@ -10,7 +10,7 @@ import { type Kind, matching, type Track } from './rules'
 const newest = latestAnswer(uid)
 
 export async function load(): Promise<void> {
-  change({ isLoading: true, ...(music.isFault && { said: '' }) })
+  change({ isLoading: true, ...withoutFault() })
   try {
     await newest(Promise.all([readLibrary(), readMyself()]), ([{ newest, own }, artist]) =>
       change({ newest: hold(newest), own: hold(own), artist }),
@@ -35,7 +35,7 @@ export function refresh(): void {
 
 export function search(query: string): void {
   // What has come answers at once; the rest follows when the typing pauses.
-  change({ part: 'library', query, found: null, ...(music.isFault && { said: '' }) })
+  change({ part: 'library', query, found: null, ...withoutFault() })
   findSoon()
 }
 

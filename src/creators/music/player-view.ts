@@ -31,7 +31,7 @@ export function playerView(
       <h3>${title}</h3>
       <p><b>${artist}</b></p>
     </div>
-    <p class="status" role="status">${status}</p>
+    <p class="status" role="status">${status || 'Playing. Use the player controls for volume and seeking.'}</p>
     <div class="row-of">
       ${
         isInQueue
@@ -75,7 +75,7 @@ export const dockView = (
   ></progress>
   <p>
     <b>${title}</b><span>${artist}</span>
-    <span class=${status.startsWith('Playing') ? 'sr' : 'mu-said'} role="status">${status}</span>
+    <span class=${status ? 'mu-said' : 'sr'} role="status">${status || 'Playing in the mini-player.'}</span>
   </p>
   <button class="icon-btn" type="button" data-ss="stop-player" aria-label="Stop music">
     <span class="sr">×</span>${icon('close')}

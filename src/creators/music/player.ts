@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { MINUTE } from '../../lib/time'
+import { MINUTE, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
@@ -16,7 +16,7 @@ export interface Playing {
   id: string
   words: Words | null
   cover: string
-  /** What happened last. */
+  /** What happened last; nothing while it simply plays. */
   status: string
   /** The member wants to hear it. The browser itself pauses a player whose file breaks off. */
   isWanted: boolean
@@ -238,16 +238,16 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
   play(now) {
     now.isWanted = true
   },
-  playing(now) {
-    now.status = dialog
-      ? 'Playing. Use the player controls for volume and seeking.'
-      : 'Playing in the mini-player.'
-    drawPlayer()
+  playing() {
+    sayInPlayer('')
     tellPosition()
   },
   // On a slow line the sound stops in the middle, and goes on by itself.
-  waiting(now, { seeking }) {
-    if (now.heard > 0 && !seeking) sayInPlayer('Waiting for your connection…')
+  waiting(now, player) {
+    setTimeout(() => {
+      const isStuck = !player.paused && player.readyState < player.HAVE_FUTURE_DATA
+      if (now === playing && now.heard > 0 && isStuck) sayInPlayer('Waiting for your connection…')
+    }, SECOND)
   },
   pause(now, { error }) {
     if (!error) now.isWanted = false

@@ -7,7 +7,7 @@ import { choice, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { changePlaylist, type Playlist, readPlaylist, readPlaylists } from './data'
 import { sayInPlayer } from './player'
-import { change, hold, music, say, sayFault, tracksOf } from './record'
+import { change, hold, music, say, sayFault, tracksOf, withoutFault } from './record'
 import type { Track } from './rules'
 import { card } from './view'
 
@@ -18,7 +18,7 @@ const newest = latestAnswer(uid)
 const newestEntries = latestAnswer(() => [uid(), music.playlist?.id].join())
 
 async function load(): Promise<void> {
-  await newest(readPlaylists(), (playlists) => change({ playlists }))
+  await newest(readPlaylists(), (playlists) => change({ playlists, ...withoutFault() }))
 }
 
 export function showPlaylists(): void {
@@ -31,7 +31,7 @@ export async function openPlaylist(id: string): Promise<void> {
   change({ playlist: { id, entries } })
   await newestEntries(readPlaylist(id), (rows) => {
     hold(rows.filter((row) => row !== null))
-    change({ playlist: { id, entries: rows.map((row) => row?.id ?? null) } })
+    change({ playlist: { id, entries: rows.map((row) => row?.id ?? null) }, ...withoutFault() })
   }).catch(sayFault)
 }
 
@@ -159,7 +159,7 @@ export function playlistsView() {
   return html`<div>
       <button class="btn primary" type="button" data-ss="new-playlist">+ Create playlist</button>
     </div>
-    ${playlists ? nothing : html`<p class="loading" role="status">Loading playlists…</p>`}
+    ${playlists || music.isFault ? nothing : html`<p class="loading" role="status">Loading playlists…</p>`}
     ${
       playlists?.length === 0
         ? html`<p>Create a playlist, then use + Playlist beside a recording to save it.</p>`
@@ -193,7 +193,7 @@ function openView(playlist: Playlist | undefined) {
           : nothing
       }
     </div>
-    ${entries ? nothing : html`<p class="loading" role="status">Loading playlist…</p>`}
+    ${entries || music.isFault ? nothing : html`<p class="loading" role="status">Loading playlist…</p>`}
     <div class="mu-list">
       ${tracks.map((track) =>
         card(

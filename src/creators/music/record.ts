@@ -53,6 +53,8 @@ export function change(more: Partial<typeof music>): void {
 
 export const say = (said: string) => change({ said, isFault: false })
 export const sayFault = (error: unknown) => change({ said: (error as Error).message, isFault: true })
+/** Goes with what has worked: a fault that was told before it has passed. */
+export const withoutFault = () => (music.isFault ? { said: '', isFault: false } : {})
 
 /** So many reports and artists wait for a moderator. */
 export const waiting = { reports: 0, artists: 0 }

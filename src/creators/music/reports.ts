@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast'
 import { type Decision, dropFiles, manage, type Report, readReports, sendReport } from './data'
 import { load } from './library'
 import { playingNow, stop } from './player'
-import { change, hold, music, say, sayFault, trackOf } from './record'
+import { change, hold, music, say, sayFault, trackOf, withoutFault } from './record'
 
 // What members tell the moderators about a recording, and what becomes of it.
 
@@ -77,7 +77,7 @@ const newest = latestAnswer(uid)
 async function loadReports(): Promise<void> {
   await newest(readReports(), (reports) => {
     hold(reports.map(({ track }) => track))
-    change({ reports })
+    change({ reports, ...withoutFault() })
   })
 }
 
@@ -90,7 +90,7 @@ export function reportsView() {
   const { reports } = music
   return html`<section class="stack" id="ssReports">
     <h2>Reported recordings</h2>
-    ${reports ? nothing : html`<p class="loading" role="status">Loading reports…</p>`}
+    ${reports || music.isFault ? nothing : html`<p class="loading" role="status">Loading reports…</p>`}
     ${reports?.length === 0 ? html`<p>No reports to review.</p>` : nothing}
     ${reports?.map(reportView)}
   </section>`

@@ -1,4 +1,4 @@
-import { Failure } from '../../core/backend/call'
+import { Failure, Refusal } from '../../core/backend/call'
 import { uploadFile } from '../../core/backend/upload'
 import { type Transfer, uploadInPieces } from '../../core/backend/upload-in-pieces'
 import { keptForm } from '../../core/forms/kept-form'
@@ -207,13 +207,17 @@ async function carry(path: string, file: Blob): Promise<void> {
   progress(0)
   try {
     if (file.size > SMALL) return await carryInPieces(path, file, progress)
-    const line = watchLine('Upload interrupted. Your details are kept. Try again.')
+    const interrupted = 'Upload interrupted. Your details are kept. Try again.'
+    const line = watchLine(interrupted)
     stopSending = line.stop
     const onProgress = (share: number) => {
       line.moved()
       progress(share)
     }
-    await uploadFile(RECORDINGS, path, file, { signal: line.signal, onProgress }).finally(line.end)
+    const sent = uploadFile(RECORDINGS, path, file, { signal: line.signal, onProgress })
+    await sent.finally(line.end).catch((error) => {
+      throw error instanceof Refusal || line.signal.aborted ? error : new Failure(interrupted)
+    })
   } finally {
     stopSending = () => {}
   }
