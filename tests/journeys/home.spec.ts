@@ -15,6 +15,16 @@ test('a visitor and a member reach the home page', async ({ town, page, memberPa
   await expect(ada).toHaveTitle(/Tavro Arkelo/)
 })
 
+test('the pages that run no code can be read', async ({ page, faults }) => {
+  await page.goto('/about/')
+  await expect(page.getByRole('heading', { name: 'About Tavro Arkelo' })).toBeVisible()
+  faults.expect(/status of 404 .*\/moved$/)
+  await page.goto('/moved')
+  await expect(page.getByRole('heading', { name: 'There is no such page' })).toBeVisible()
+  await page.getByRole('link', { name: 'Go to Tavro Arkelo' }).click()
+  await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
+})
+
 /** The code that features bring when a member asks for it. */
 const waitsToBeAsked = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter((name) => name.endsWith('about.ts'))
