@@ -18,7 +18,7 @@ test('a visitor and a member reach the home page', async ({ town, page, memberPa
 test('the pages that run no code can be read', async ({ page, faults }) => {
   await page.goto('/about/')
   await expect(page.getByRole('heading', { name: 'About Tavro Arkelo' })).toBeVisible()
-  faults.expect(/status of 404 .*\/moved$/)
+  faults.expect(/status of 404 .*\/moved\)$/)
   await page.goto('/moved')
   await expect(page.getByRole('heading', { name: 'There is no such page' })).toBeVisible()
   await page.getByRole('link', { name: 'Go to Tavro Arkelo' }).click()
