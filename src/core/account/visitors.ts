@@ -3,6 +3,7 @@ import { placeNamed } from '../features/places'
 import { controlAt } from '../features/taps'
 import { openSignIn } from '../page/panels'
 import { state } from '../state'
+import { rememberPlace } from './asked-for'
 
 const memberTaps = new Set(features.flatMap(({ about }) => about.memberTaps ?? []))
 const entries = collected('entries')
@@ -20,6 +21,7 @@ export function guardVisitors(): void {
       if (!tapped || !isForMembers(tapped.name)) return
       event.preventDefault()
       event.stopImmediatePropagation()
+      if (placeNamed(tapped.name)) rememberPlace(tapped.name)
       void openSignIn()
     },
     true,

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { openDialog } from '../../ui/dialog'
 import { byId, draw } from '../../ui/draw'
 import { icon } from '../../ui/icon'
+import { rememberPlace } from '../account/asked-for'
 import type { Entry } from '../features/feature'
 import { added, collected, records } from '../features/features'
 import { placeNow } from '../features/places'
@@ -161,6 +162,7 @@ export function preview(action: string): void {
   const [title, description, hint] = item.preview
   const join = () => {
     dialog.close()
+    rememberPlace(action)
     openSignIn()
   }
   const dialog = openDialog(

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { shot } from '../../../tests/support/shot.ts'
+import { askForCode, codeFor } from '../../../tests/support/sign-in.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -125,6 +126,18 @@ test('a member practises past questions to the end', async ({ town, memberPage, 
   await town.sql(`update app.day_counts set count = 1000 where member_id = $1`, [member.id])
   await practise('Mathematics')
   await expect(status).toContainText('Come back tomorrow')
+})
+
+test('a visitor who asks for Learn comes there by signing in', async ({ town, page }) => {
+  const { email } = await town.member()
+  await page.goto('/')
+  await press(page, 'Open categories')
+  await press(page, 'Learn — preview')
+  await press(page, 'Sign in / Join to continue')
+  await askForCode(page, email)
+  await page.getByLabel('Sign-in code from the email').fill(await codeFor(town, email))
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Learn', exact: true })).toBeVisible()
 })
 
 test('exam practice goes on once the line is back', async ({ town, memberPage, faults }) => {
