@@ -59,10 +59,13 @@ whenTold('classes', refreshOpen, MINUTE, { asksFirst: false })
 
 document.addEventListener('keydown', (event) => {
   if (event.key !== 'Escape' || !room.isOpen || event.defaultPrevented) return
-  const dialogs = [...document.querySelectorAll('dialog[open]')]
-  if (!dialogs.length) TavroDigitalClassroom.close()
-  // A form is left by its buttons. What others have open over the room, as the payment, closes by itself.
-  else if (dialogs.pop()!.matches(`.${DIALOG}`)) event.preventDefault()
+  const onTop = [...document.querySelectorAll('dialog[open]')].pop()
+  // What others have open over the room, as the payment, closes by itself.
+  if (onTop && !onTop.matches(`.${DIALOG}`)) return
+  // Firefox would also empty the search field.
+  event.preventDefault()
+  // A form is left by its buttons.
+  if (!onTop) TavroDigitalClassroom.close()
 })
 
 document.addEventListener('change', ({ target }) => {
