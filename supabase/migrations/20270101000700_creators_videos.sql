@@ -563,7 +563,10 @@ language sql stable security definer set search_path = public, app, pg_temp as $
       select jsonb_agg(jsonb_build_object('action', action, 'reason', reason) order by created_at desc)
       from (
         select * from video_decisions
-        where creator_id = auth.uid() and created_at > now() - interval '30 days' order by created_at desc limit 10
+        where creator_id = auth.uid() and created_at > now() - interval '30 days'
+          -- It says that uploads are blocked. Once the block is lifted, that is over.
+          and (action <> 'sexual_block' or app.upload_block(auth.uid()) is not null)
+        order by created_at desc limit 10
       ) latest), '[]'))
 $$;
 
@@ -613,7 +616,7 @@ begin
       'Open your video', '#vantu=' || p_video);
   else
     perform app.notify(array[video.creator_id], 'Your video was not approved', app.video_title(video) || ': ' || why, 'play',
-      'Open Arkelo Creators', '#creators');
+      'Open your videos', '#vantu=mine');
   end if;
   perform app.log_action(case p_action when 'approved' then 'approved a video of' when 'rejected' then 'rejected a video of'
     else 'closed the video uploads of' end, video.creator_id, app.video_title(video));
@@ -665,7 +668,7 @@ begin
   if p_action = 'remove' and video.status <> 'removed' then
     update vantu_videos set status = 'removed' where id = p_video;
     perform app.notify(array[video.creator_id], 'A moderator removed your video', app.video_title(video), 'play',
-      'Open Arkelo Creators', '#creators');
+      'Open your videos', '#vantu=mine');
   elsif p_action = 'mature' then
     update vantu_videos set mature = true where id = p_video;
   end if;
@@ -901,7 +904,7 @@ begin
     case p_action when 'paid' then 'Your withdrawal has been paid' else 'Your withdrawal was not paid' end,
     app.naira(asked.amount / 100) || case p_action when 'paid' then ' is on its way to the account that you named.'
       else ' is yours to withdraw again. Check your bank details, or ask a moderator.' end,
-    'play', 'Open Arkelo Creators', '#creators');
+    'play', 'Open your earnings', '#vantu=mine');
   perform app.log_action(case p_action when 'paid' then 'marked a withdrawal as paid to' else 'rejected a withdrawal of' end,
     asked.creator_id, app.naira(asked.amount / 100));
 end $$;
@@ -953,7 +956,7 @@ begin
   insert into creator_credits (payment_id, creator_id, amount) values (p_payment, creator, payment.amount * 9 / 10)
   on conflict do nothing;
   perform app.notify(array[creator], 'Somebody supports your work', app.naira(payment.amount * 9 / 1000) || ' is yours to withdraw.',
-    'play', 'Open Arkelo Creators', '#creators');
+    'play', 'Open your earnings', '#vantu=mine');
 end $$;
 
 create function app.promotion_price(p_days jsonb) returns bigint

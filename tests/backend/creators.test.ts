@@ -171,6 +171,9 @@ test('one moderator decides; sexual content closes the uploads until a moderator
   expect(await add()).toBe('Your Creators uploads are blocked: Not for this town')
   await town.as(people.moderator!, `select tav_creator_unblock('${ada}', 'They understood')`)
   expect([await upload(), (await add()).length]).toEqual([[], 1])
+  // The decision says that uploads are blocked.
+  const [standing] = await town.as(people.creator!, 'select tav_creator_my_review_status() as now')
+  expect(standing).toEqual({ now: { blocked: false, reason: '', notices: [] } })
 })
 
 test('who may delete a video, and its film only afterwards', async () => {

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
@@ -74,22 +75,27 @@ export function openChallenge(): void {
 
 /** For moderators. */
 export function newChallenge(): void {
+  const fields = keptForm('video challenge', () => ({ title: '', hashtag: '', description: '', days: '7' }))
   ask({
     title: 'New weekly challenge',
     confirm: 'Create challenge',
-    body: () => html`
-      ${field({ name: 'title', id: 'vtChTitle', label: 'Title', value: undefined, most: 120, placeholder: 'e.g. Arkelo Dance Challenge' })}
-      ${field({ name: 'hashtag', id: 'vtChTag', label: 'Hashtag', value: undefined, most: 40, placeholder: 'arkelodance' })}
-      ${field({ name: 'description', id: 'vtChDesc', label: 'Description', value: undefined, lines: 2, most: 600, placeholder: 'What should creators do?' })}
-      ${field({ name: 'days', id: 'vtChDays', label: 'Runs for (days)', value: '7', type: 'number', least: 1, most: 60 })}`,
-    async act(typed) {
-      const said = (name: string) => String(typed.get(name) ?? '').trim()
-      if (!said('title') || !said('hashtag')) throw new Error('Add a title and a hashtag.')
+    fields,
+    body() {
+      const { title, hashtag, description, days } = fields.values
+      return html`
+      ${field({ name: 'title', id: 'vtChTitle', label: 'Title', value: title, most: 120, placeholder: 'e.g. Arkelo Dance Challenge' })}
+      ${field({ name: 'hashtag', id: 'vtChTag', label: 'Hashtag', value: hashtag, most: 40, placeholder: 'arkelodance' })}
+      ${field({ name: 'description', id: 'vtChDesc', label: 'Description', value: description, lines: 2, most: 600, placeholder: 'What should creators do?' })}
+      ${field({ name: 'days', id: 'vtChDays', label: 'Runs for (days)', value: days, type: 'number', least: 1, most: 60 })}`
+    },
+    async act() {
+      const { title, hashtag, description, days } = fields.values
+      if (!title.trim() || !hashtag.trim()) throw new Error('Add a title and a hashtag.')
       await startChallenge({
-        p_title: said('title'),
-        p_hashtag: said('hashtag'),
-        p_description: said('description'),
-        p_days: Number(said('days')) || 7,
+        p_title: title.trim(),
+        p_hashtag: hashtag.trim(),
+        p_description: description.trim(),
+        p_days: Number(days) || 7,
       })
       forgetWeek()
       toast('Challenge created and live!')

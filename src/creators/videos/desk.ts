@@ -21,8 +21,8 @@ import {
   type Withdrawal,
 } from './data'
 import { filmPlayer, films } from './player'
-import { beginAnew, forgetVideo, here, show } from './record'
-import { kobo, titleOf } from './rules'
+import { beginAnew, forgetVideo, here } from './record'
+import { descriptionOf, kobo, titleOf } from './rules'
 
 // The moderators' desk: new videos, reported ones, and creators who want their money.
 
@@ -57,10 +57,12 @@ export function forgetDesk(): void {
 }
 
 export function openDesk(): void {
+  here.view = 'desk'
   go('vantu')
-  show({ view: 'desk' })
+}
+
+export function loadDesk(): void {
   for (const shelf of shelves) void shelf.load()
-  renderPlace()
 }
 
 export const deskView = () => html`<div class="view-head">
@@ -127,12 +129,12 @@ const DECISIONS = [
 
 function reviewCard(video: ReviewQueue['videos'][number]) {
   const { id, caption, creator_name, duration_secs } = video
-  const title = titleOf(caption)
+  const [title, description] = [titleOf(caption), descriptionOf(caption)]
   return html`<article class="card stack">
     <h3>${title}</h3>
     <small>${creator_name} · ${Math.round(duration_secs / 60)} min · awaiting review</small>
     ${filmPlayer(video, title, { lost: 'Preview could not load. Refresh before deciding.' })}
-    ${caption === title ? nothing : html`<p class="as-written">${caption}</p>`}
+    ${description ? html`<p class="as-written">${description}</p>` : nothing}
     <textarea
       rows="2"
       maxlength="500"

@@ -26,7 +26,8 @@ export function standingNotice() {
   if (!standing) return nothing
   const { blocked, reason, notices } = standing
   if (!blocked && !notices.some(({ action }) => action !== 'approved')) return nothing
-  return html`<div class="notice err" id="creatorReviewNotice" role="status">
+  const isBad = blocked || notices[0]!.action !== 'approved'
+  return html`<div class="notice ${isBad ? 'err' : ''}" id="creatorReviewNotice" role="status">
     ${
       blocked
         ? html`<p>

@@ -58,7 +58,7 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
 /** Where the member has just tapped. */
 const trouble = (problem: string) => html`<p class="err-line" role="alert">${problem}</p>`
 
-const pick = ({ isReading, film }: Studio, { canFilm }: Camera, act: StudioAct) => html`
+const pick = ({ film }: Studio, { canFilm }: Camera, act: StudioAct) => html`
   <h3>Share your next video</h3>
   <div>
     <p>Choose a video from your phone or computer.</p>
@@ -66,7 +66,7 @@ const pick = ({ isReading, film }: Studio, { canFilm }: Camera, act: StudioAct) 
     <p>Up to 20 minutes · ${MOST.megabytes} MB.</p>
   </div>
   <label class="btn primary">
-    ${icon('video')}Select video<input id="vtuFile" class="sr" type="file" accept="video/*" ?disabled=${isReading} @change=${act.choose} />
+    ${icon('video')}Select video<input id="vtuFile" class="sr" type="file" accept="video/*" @change=${act.choose} />
   </label>
   <small>MP4, WebM or another supported video</small>
   ${canFilm ? html`<button class="btn" type="button" data-record @click=${act.openCamera}>Record with camera</button>` : nothing}

@@ -203,6 +203,37 @@ test('a supported creator withdraws, and a moderator pays', async ({ town, membe
   await asked.getByRole('button', { name: 'Mark paid' }).click()
   await expect(moderator.getByText('Marked as paid.')).toBeVisible()
   await expect(moderator.getByText('No withdrawal requests.')).toBeVisible()
+
+  await page.getByRole('button', { name: /^Alerts/ }).click()
+  await page.getByText('Your withdrawal has been paid').click()
+  await expect(page.getByText('Pending ₦0')).toBeVisible()
+})
+
+test('a weekly challenge keeps its words until it runs, and puts its hashtag on new videos', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED .*vantu_create_challenge/)
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.goto('/#creators')
+  await page.getByText('More', { exact: true }).click()
+  await page.getByRole('button', { name: 'Moderation' }).click()
+  await page.getByRole('button', { name: 'New challenge' }).click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('Title').fill('Dance for the hill')
+  await form.getByLabel('Hashtag').fill('#Hill Dance')
+  await page.route('**/rpc/vantu_create_challenge', (route) => route.abort())
+  await form.getByRole('button', { name: 'Create challenge' }).click()
+  await expect(form.getByRole('alert')).toHaveText('Check your connection and try again.')
+  await expect(form.getByLabel('Title')).toHaveValue('Dance for the hill')
+  await page.unrouteAll()
+  await form.getByRole('button', { name: 'Create challenge' }).click()
+  await page.getByRole('button', { name: 'Back to videos' }).click()
+  await page.getByRole('button', { name: '#hilldance challenge' }).click()
+  await page.getByRole('button', { name: 'Create with this challenge' }).click()
+  await page.getByRole('dialog').getByLabel('Select video').setInputFiles(clip)
+  await expect(page.getByLabel('Hashtags')).toHaveValue('hilldance')
 })
 
 test('a moderator comes from the inbox and closes the uploads of a creator, who reads why', async ({

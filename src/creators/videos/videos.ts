@@ -11,7 +11,7 @@ import { forgetWeek, newChallenge, openChallenge, openPromotion } from './challe
 import { channelView, hubView, openChannel, showHub } from './channel'
 import { dashboardView, forgetTyped, openDashboard, switchBankForm } from './dashboard'
 import type { Feed } from './data'
-import { deskView, forgetDesk, moderateReported, openDesk, payOut } from './desk'
+import { deskView, forgetDesk, loadDesk, moderateReported, openDesk, payOut } from './desk'
 import { libraryView, loadFeed, loadMore, showFeed } from './library'
 import { switchSaver, viewed } from './player'
 import { forgetAll, goOnReading, here, known, renewOld } from './record'
@@ -63,10 +63,18 @@ function drawVideos(section: HTMLElement): void {
 function enter(id: string | null): void {
   // Who wants to upload is told when it cannot be read.
   loadStanding().catch(() => {})
-  if (here.view === 'feed' && !here.watched) renewOld()
-  if (!id) return
+  // Where notices about a creator's own videos and money lead.
+  if (id === 'mine') return void openDashboard()
+  if (!id) return void RENEW[here.view]?.()
   if (isId(id)) void watch(id.toLowerCase())
   else backToFeed()
+}
+
+/** Whoever comes back reads what has become of it meanwhile. */
+const RENEW: { [view in typeof here.view]?: () => unknown } = {
+  feed: () => here.watched === null && renewOld(),
+  dashboard: openDashboard,
+  desk: loadDesk,
 }
 
 /** A film that nobody sees would go on loading. */
@@ -124,7 +132,7 @@ export default {
   },
   back() {
     if (!here.watched && here.view === 'feed') return false
-    if (here.watched) leaveWatching()
+    if (here.view === 'feed') leaveWatching()
     else backToFeed()
     return true
   },
