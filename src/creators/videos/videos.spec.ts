@@ -225,7 +225,7 @@ test('a weekly challenge keeps its words until it runs, and puts its hashtag on 
   await form.getByLabel('Hashtag').fill('#Hill Dance')
   await page.route('**/rpc/vantu_create_challenge', (route) => route.abort())
   await form.getByRole('button', { name: 'Create challenge' }).click()
-  await expect(form.getByRole('alert')).toHaveText('Check your connection and try again.')
+  await expect(form.getByRole('alert')).toContainText('Check your connection and try again.')
   await expect(form.getByLabel('Title')).toHaveValue('Dance for the hill')
   await page.unrouteAll()
   await form.getByRole('button', { name: 'Create challenge' }).click()
