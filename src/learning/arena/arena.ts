@@ -1,4 +1,5 @@
 import type { Feature } from '../../core/features/feature'
+import { findFocus } from '../../core/page/focus'
 import { go, renderPlace } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
@@ -64,6 +65,7 @@ function show(screen: string): void {
   change({ said: '', fault: '' })
   SCREENS[screen]?.()
   document.querySelector('#studentArenaView h1')?.scrollIntoView({ block: 'nearest' })
+  findFocus()
 }
 
 const linkTo = (id: string) => `${location.origin}/#arena-${id}`

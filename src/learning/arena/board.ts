@@ -180,8 +180,10 @@ function controls(competition: Competition) {
   </section>`
 }
 
-const turn = (competition: Competition) => html`<div>
+/** On a phone the large clock is out of sight from here. */
+const turn = (competition: Competition) => html`<div class="row-of">
     ${competition.session.paused_seconds === null ? button('pause', 'Pause timer') : button('resume', 'Resume timer')}
+    <b aria-hidden="true">${clockOf(secondsLeft(competition, backendNow()))}</b>
   </div>
   ${competition.session.kind === 'spelling' ? judge() : marks(competition)}`
 

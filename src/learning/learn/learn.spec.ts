@@ -146,8 +146,11 @@ test('exam practice goes on once the line is back', async ({ town, memberPage, f
   await page.goto('/#learn')
   await tab(page, 'Study & practice')
   await press(page, 'Open exam practice')
+  // The button is gone: the keys go on from the new screen.
+  await expect(page.getByRole('tabpanel')).toBeFocused()
   const start = page.getByRole('button', { name: 'Start practice' })
   await expect(start).toBeEnabled()
+  await shot(page, 'learn-exam')
   await page.context().setOffline(true)
   await start.click()
   const status = page.locator('#tavExamStatus')

@@ -62,9 +62,12 @@ export function bringUp(): void {
   scrollTo({ top: scrollY + card.getBoundingClientRect().top - 120, behavior: 'instant' })
 }
 
-/** Whoever tapped far below reads the new screen from its top. */
-export const readFromTop = () =>
+/** Whoever tapped far below reads the new screen from its top, and so does the Tab key when its control has gone. */
+export function readFromTop(): void {
   document.querySelector('#learnView [role="tablist"]')?.scrollIntoView({ block: 'nearest' })
+  if (document.activeElement === document.body)
+    document.getElementById('learnContent')?.focus({ preventScroll: true })
+}
 
 export const progress = (run: Run<unknown>) =>
   isDone(run) ? nothing : `Question ${run.at + 1} of ${run.questions.length}`

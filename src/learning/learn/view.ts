@@ -49,7 +49,13 @@ export const drawLearn = (section: HTMLElement) =>
             </button>`,
         )}
       </div>
-      <div id="learnContent" class="stack" role="tabpanel" aria-label=${TABS.find(([tab]) => tab === learn.tab)![1]}>
+      <div
+        id="learnContent"
+        class="stack"
+        role="tabpanel"
+        tabindex="-1"
+        aria-label=${TABS.find(([tab]) => tab === learn.tab)![1]}
+      >
         ${PANELS[learn.tab]()}
       </div>
     </div>`,
