@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { draftsFor } from '../../core/forms/drafts'
 import { isMine, uid } from '../../core/people/people'
 import { state } from '../../core/state'
@@ -100,7 +101,7 @@ function draw(): void {
     TITLE,
     html`<p>Review the details before approving. Approval unlocks uploads; other account restrictions still apply.</p>
       <p role="status"><b>${waiting.length} waiting for review</b></p>
-      ${artists.length ? artists.map(entry) : html`<p>No applications yet.</p>`}
+      ${artists.length ? repeat(artists, idOf, entry) : html`<p>No applications yet.</p>`}
       <small>
         Showing up to 200 waiting applications and 50 recent decisions. Refresh after reviewing to see the next
         applications.
@@ -108,6 +109,8 @@ function draw(): void {
       <div class="actions"><button class="btn" type="button" data-artist="review">Refresh list</button></div>`,
   )
 }
+
+const idOf = ({ owner_id }: Artist) => owner_id
 
 const entry = (artist: Artist) => html`<details class="card mu-artist">
   <summary><b>${artist.artist_name}</b> <span class="tag ${artist.status === 'pending' ? 'wait' : ''}">${artist.status}</span></summary>
@@ -177,6 +180,7 @@ function decision(artist: Artist) {
       typed: (note) => notes.set(id, note),
       wrong: problem?.artist === id && problem.words,
     })}
+    ${deciding === id ? html`<p class="status" role="status">Sending…</p>` : nothing}
     <div class="actions">
       ${DECISIONS[status].map(
         ([action, label]) => html`<button
@@ -185,7 +189,7 @@ function decision(artist: Artist) {
           ?disabled=${deciding !== null}
           @click=${() => decide(artist, action)}
         >
-          ${deciding === id ? 'Sending…' : label}
+          ${label}
         </button>`,
       )}
     </div>

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
 import { uid } from '../../core/people/people'
@@ -195,13 +196,16 @@ function openView(playlist: Playlist | undefined) {
     </div>
     ${entries || music.isFault ? nothing : html`<p class="loading" role="status">Loading playlist…</p>`}
     <div class="mu-list">
-      ${tracks.map((track) =>
-        card(
-          track,
-          html`<button class="btn small" type="button" data-ss="remove-from-playlist" data-id=${track.id}>
+      ${repeat(
+        tracks,
+        ({ id }) => id,
+        (track) =>
+          card(
+            track,
+            html`<button class="btn small" type="button" data-ss="remove-from-playlist" data-id=${track.id}>
             Remove from this playlist
           </button>`,
-        ),
+          ),
       )}
     </div>
     ${
