@@ -168,6 +168,24 @@ test('a link to a class leads there through the sign-in', async ({ town, page })
   await expect(page.getByRole('heading', { name: 'Linked' })).toBeVisible()
 })
 
+test('a class is open again after a reload, and not over the place to which a link has led', async ({
+  town,
+  memberPage,
+}) => {
+  const tunde = await town.member()
+  const id = await makeClass(town, await host(town), 'Kept', [tunde])
+  const page = await memberPage(tunde)
+  await page.goto(`/#class-${id}`)
+  await section(page, 'Lessons')
+  await page.reload()
+  await expect(page.getByText('No lessons have been added yet.')).toBeVisible()
+  await page.goto('/about/')
+  await page.goto('/#calendar')
+  await expect(page.getByRole('button', { name: 'Open categories' })).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  await expect(page.locator('#dcRoom')).toBeHidden()
+})
+
 test('the way back from a class leads to where it was found', async ({ town, memberPage }) => {
   const [ada, tunde] = [await host(town), await town.member()]
   for (let n = 0; n < 12; n++) await makeClass(town, ada, `Far ${n}`, [tunde])

@@ -8,7 +8,12 @@ export interface Route {
 }
 export const HOME: Route = { id: null, section: '' }
 
-// It outlives a reload, which phones do by themselves, and the way to the payment page.
+// It outlives a reload, which phones do by themselves, and the way to the payment page. Whoever has followed a link to
+// another place wants to be there.
 const PLACE = 'classroom'
-export const keptRoute = () => draftOf<Route>(PLACE)
-export const keepRoute = (route: Route | null) => keepDraft(PLACE, route)
+export function keptRoute(): Route | undefined {
+  const kept = draftOf<Route & { behind: string }>(PLACE)
+  return ['', kept?.behind].includes(location.hash) ? kept : undefined
+}
+export const keepRoute = (route: Route | null) =>
+  keepDraft(PLACE, route && { ...route, behind: location.hash })
