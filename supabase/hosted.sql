@@ -1,4 +1,4 @@
--- Run once by hand on the hosted project, after `supabase db push`; running it again does no harm.
+-- Run once by hand on the hosted project, after `supabase db push --remote`; running it again does no harm.
 -- It needs extensions that the migrations do without.
 --
 -- Before it, put these into the vault, each once:
@@ -9,7 +9,7 @@
 -- The owner of the site is named later, once they have signed in:
 --   select app.set_owner(id) from auth.users where email = '<address>';
 
-create extension if not exists pg_cron;
+create extension if not exists pg_cron with schema pg_catalog;
 create extension if not exists pg_net with schema extensions;
 
 -- Whoever floods the town is stopped also where each call is refused.

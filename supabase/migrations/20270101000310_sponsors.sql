@@ -84,7 +84,7 @@ create index on public.ad_requests (created_at) where status = 'pending';
 create index on public.ad_requests (sponsor_id);
 alter table public.ad_requests enable row level security;
 
-create policy "members ask" on public.ad_requests for insert to authenticated with check (true);
+create policy "members ask" on public.ad_requests for insert to authenticated with check (status = 'pending');
 grant insert (
   id, business, contact_name, phone, email, placement, weeks, preferred_start, tagline, link_url, logo, notes
 ) on public.ad_requests to authenticated;
