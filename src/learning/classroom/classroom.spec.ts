@@ -137,6 +137,9 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   // The phone loads the page anew: the quiz is there, with what was chosen.
   await student.reload()
   await expect(student.getByLabel('2', { exact: true })).toBeChecked()
+  await tap(student, 'Back to class')
+  await tap(student, 'Start quiz')
+  await expect(student.getByLabel('2', { exact: true })).toBeChecked()
   await tap(student, 'Submit answers')
   await expect(student.getByText('1 / 2')).toBeVisible()
   await expect(student.getByText('Well done.')).toBeVisible()

@@ -18,6 +18,8 @@ interface Taken {
   /** Names the attempt: one whose answer got lost is not written down twice. */
   attempt: string
   result?: Result
+  /** Left by the way back, which may have been a slip: what was chosen is there when it is opened again. */
+  isLeft?: true
 }
 interface Result {
   score: number
@@ -31,7 +33,7 @@ const PLACE = 'class quiz'
 export function quizUnderWay(): Taken | undefined {
   const taken = draftOf<Taken>(PLACE)
   const { id, section } = room.route
-  return taken?.classId === id && section === 'quizzes' ? taken : undefined
+  return taken?.classId === id && section === 'quizzes' && !taken.isLeft ? taken : undefined
 }
 
 export async function takeQuiz(id: string): Promise<void> {
@@ -41,13 +43,16 @@ export async function takeQuiz(id: string): Promise<void> {
   if (error || !quiz) return toast(explain(error, 'Could not open the quiz.'))
   if (room.route.id !== classId || !room.isOpen) return
   const questions = quiz.questions ?? []
-  const chosen = questions.map(() => -1)
+  const left = draftOf<Taken>(PLACE)
+  const chosen = left?.isLeft && left.id === id ? left.chosen : questions.map(() => -1)
   keepDraft(PLACE, { classId, id, title: quiz.title, questions, chosen, attempt: crypto.randomUUID() })
   view.drawFrom()
 }
 
-export function leaveQuiz(): void {
-  keepDraft(PLACE, null)
+export function leaveQuiz(_: string, control: HTMLElement): void {
+  const taken = quizUnderWay()
+  const isCancelled = control.closest('form') !== null
+  keepDraft(PLACE, taken && !taken.result && !isCancelled ? { ...taken, isLeft: true } : null)
   view.drawFrom()
   void refresh()
 }
