@@ -577,7 +577,7 @@ begin
   return jsonb_build_object(
     'videos', coalesce((
       select jsonb_agg(jsonb_build_object(
-        'id', id, 'caption', caption, 'creator_id', creator_id, 'creator_name', app.display_name(creator_id),
+        'id', id, 'caption', caption, 'hashtags', hashtags, 'creator_id', creator_id, 'creator_name', app.display_name(creator_id),
         'duration_secs', duration_secs, 'storage_path', storage_path, 'thumb_path', thumb_path) order by created_at)
       from (select * from vantu_videos where status = 'processing' order by created_at limit 100) waiting), '[]'),
     'blocks', coalesce((
@@ -638,14 +638,14 @@ begin
 end $$;
 
 create function public.vantu_admin_queue(p_limit int default 60) returns table (
-  video_id uuid, thumb_path text, storage_path text, creator_name text, video_caption text, reason text, reporter_name text,
-  details text, video_status text
+  report_id bigint, video_id uuid, thumb_path text, storage_path text, creator_name text, video_caption text, reason text,
+  reporter_name text, details text, video_status text
 )
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
   perform app.require_moderator();
   return query
-    select v.id, v.thumb_path, v.storage_path, app.display_name(v.creator_id), v.caption, r.reason,
+    select r.id, v.id, v.thumb_path, v.storage_path, app.display_name(v.creator_id), v.caption, r.reason,
       (select display_name from profiles where id = r.reporter_id), r.details, v.status
     from video_reports r join vantu_videos v on v.id = r.video_id
     where r.closed_at is null order by r.created_at desc limit app.page_size(p_limit);

@@ -28,21 +28,23 @@ export function forgetTyped(): void {
 export async function openDashboard(): Promise<void> {
   if (!requireProfile()) return
   show({ view: 'dashboard' })
-  known.mine ??= emptyList()
   await load()
 }
 
 async function load(): Promise<void> {
-  const mine = known.mine!
+  known.mine ??= emptyList()
+  const { mine } = known
   const reading = readInto(mine, readDashboard(), ({ videos, ...more }) => {
     Object.assign(mine, more, { ids: hold(videos) })
   })
-  renderPlace()
+  // A new video has come while this was open: then it is asked for as the place is drawn.
+  queueMicrotask(renderPlace)
   await reading
   renderPlace()
 }
 
 export function dashboardView() {
+  if (!known.mine) void load()
   const { mine } = known
   return html`<div class="view-head">
       ${backButton()}

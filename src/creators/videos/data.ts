@@ -161,7 +161,14 @@ export const readStanding = () =>
 export interface ReviewQueue {
   videos: Pick<
     Video,
-    'id' | 'caption' | 'creator_id' | 'creator_name' | 'duration_secs' | 'storage_path' | 'thumb_path'
+    | 'id'
+    | 'caption'
+    | 'hashtags'
+    | 'creator_id'
+    | 'creator_name'
+    | 'duration_secs'
+    | 'storage_path'
+    | 'thumb_path'
   >[]
   blocks: { user_id: string; display_name: string; reason: string }[]
 }

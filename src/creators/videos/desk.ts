@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { Refusal } from '../../core/backend/call'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { during } from '../../ui/during'
@@ -22,7 +23,7 @@ import {
 } from './data'
 import { filmPlayer, films } from './player'
 import { beginAnew, forgetVideo, here } from './record'
-import { descriptionOf, kobo, titleOf } from './rules'
+import { descriptionOf, hashtagLine, kobo, titleOf } from './rules'
 
 // The moderators' desk: new videos, reported ones, and creators who want their money.
 
@@ -65,12 +66,13 @@ export function loadDesk(): void {
   for (const shelf of shelves) void shelf.load()
 }
 
-export const deskView = () => html`<div class="view-head">
+export const deskView = () => html`<div class="stack read">
+  <div class="view-head">
     ${backButton()}
     <h1>Moderation</h1>
     <div><button class="btn" type="button" data-vt-newchallenge>${plus}New challenge</button></div>
   </div>
-  <section class="stack read" id="creatorReviewQueue">
+  <section class="stack" id="creatorReviewQueue">
     <h2>Videos awaiting approval</h2>
     <p class="soft">
       Watch the complete video before approving it. Videos stay private until approved. Do not download or redistribute
@@ -82,13 +84,15 @@ export const deskView = () => html`<div class="view-head">
         : html`<p class="card">No videos awaiting approval.</p>`,
     )}
   </section>
-  <section class="stack read">
+  <section class="stack">
     <h2>Reported videos</h2>
     ${contentOf(reported, 'Loading the report queue…', (rows) =>
-      rows.length ? rows.map(reportCard) : html`<p class="card">No open reports.</p>`,
+      rows.length
+        ? repeat(rows, ({ report_id }) => report_id, reportCard)
+        : html`<p class="card">No open reports.</p>`,
     )}
   </section>
-  <section class="stack read">
+  <section class="stack">
     <h2>Withdrawal requests</h2>
     ${contentOf(withdrawals, 'Loading the withdrawal requests…', (rows) =>
       rows.length
@@ -96,14 +100,15 @@ export const deskView = () => html`<div class="view-head">
         : html`<p class="card">No withdrawal requests.</p>`,
     )}
   </section>
-  <section class="stack read">
+  <section class="stack">
     <h2>Blocked uploaders</h2>
     ${contentOf(reviews, '', ({ blocks }) =>
       blocks.length
         ? repeat(blocks, ({ user_id }) => user_id, blockCard)
         : html`<p class="card">No active upload blocks.</p>`,
     )}
-  </section>`
+  </section>
+</div>`
 
 function contentOf<Content>(
   { content, problem, load }: { content: Content | null; problem: string; load: () => Promise<void> },
@@ -128,13 +133,14 @@ const DECISIONS = [
 ] as const
 
 function reviewCard(video: ReviewQueue['videos'][number]) {
-  const { id, caption, creator_name, duration_secs } = video
+  const { id, caption, hashtags, creator_name, duration_secs } = video
   const [title, description] = [titleOf(caption), descriptionOf(caption)]
   return html`<article class="card stack">
     <h3>${title}</h3>
     <small>${creator_name} · ${Math.round(duration_secs / 60)} min · awaiting review</small>
     ${filmPlayer(video, title, { lost: 'Preview could not load. Refresh before deciding.' })}
     ${description ? html`<p class="as-written">${description}</p>` : nothing}
+    ${hashtags.length ? html`<p class="soft">${hashtagLine(hashtags)}</p>` : nothing}
     <textarea
       rows="2"
       maxlength="500"
@@ -214,13 +220,16 @@ async function withReason(
   try {
     await during(currentTarget as HTMLElement, act(reason))
   } catch (error) {
-    tell((error as Error).message)
+    const { message } = error as Error
+    tell(message)
+    if (!(error instanceof Refusal)) return
+    // Another moderator may have been faster, or this one, where the answer got lost.
+    await reviews.load()
+    if (!card.isConnected) toast(message)
     return
   }
   // Published videos lead the feeds.
-  const { view } = here
   beginAnew()
-  here.view = view
   await reviews.load()
 }
 

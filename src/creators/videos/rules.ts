@@ -47,6 +47,8 @@ export const categoryName = (key: string, otherwise: string) =>
 export const titleOf = (caption: string) => caption.split('\n')[0] || 'Untitled video'
 export const descriptionOf = (caption: string) => caption.split('\n').slice(1).join('\n').trim()
 
+export const hashtagLine = (hashtags: readonly string[]) => hashtags.map((tag) => `#${tag}`).join(' ')
+
 /** "1:15" */
 export const lengthOf = (seconds: number) => stopwatch(Math.max(0, Math.round(seconds || 0)))
 

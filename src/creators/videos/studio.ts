@@ -9,7 +9,7 @@ import { toast } from '../../ui/toast'
 import { dropForgottenFilms } from './data'
 import { type Film, type Picture, readFilm, readPicture, releaseFilm } from './film'
 import { type Fields, publish, withdrawFilm } from './publish'
-import { beginAnew, here } from './record'
+import { beginAnew, known } from './record'
 import { captionOf, MOST, travelled } from './rules'
 import { loadStanding } from './standing'
 import { studioView } from './studio-view'
@@ -200,7 +200,8 @@ async function send(): Promise<void> {
     fields.forget()
     change({ step: 'success', sending: null, isPublished: status === 'published' })
     beginAnew()
-    if (here.view === 'feed') renderPlace()
+    known.mine = null
+    renderPlace()
   } catch (error) {
     if (studio.film !== film) return
     const { message } = error as Error

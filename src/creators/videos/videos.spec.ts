@@ -239,7 +239,9 @@ test('a weekly challenge keeps its words until it runs, and puts its hashtag on 
 test('a moderator comes from the inbox and closes the uploads of a creator, who reads why', async ({
   town,
   memberPage,
+  faults,
 }) => {
+  faults.expect(/(ERR_FAILED|400) .*tav_creator_review_decide/)
   const ada = await town.member()
   const moderator = await memberPage(await town.member({ moderator: true }))
   await addVideos(town, ada.id, 1, 'processing')
@@ -247,7 +249,13 @@ test('a moderator comes from the inbox and closes the uploads of a creator, who 
   await moderator.getByRole('button', { name: /^Alerts/ }).click()
   await moderator.getByText('New video to review: Video 1').click()
   const review = moderator.getByRole('article').filter({ hasText: 'Video 1' })
+  // The answer gets lost: the second try finds that it is decided.
+  await loseAnswers(moderator, '**/rpc/tav_creator_review_decide')
   await review.getByRole('button', { name: /^Sexual content/ }).click()
+  await expect(review.getByText('Check your connection')).toBeVisible()
+  await moderator.unrouteAll()
+  await review.getByRole('button', { name: /^Sexual content/ }).click()
+  await expect(review).toBeHidden()
   await expect(moderator.getByRole('button', { name: 'Lift upload block' })).toBeVisible()
 
   const page = await memberPage(ada)

@@ -11,7 +11,7 @@ import { readVideo } from './data'
 import { cards, deleteButton, header } from './library'
 import { countWhenSeen, filmPlayer } from './player'
 import { goOnReading, here, hold, lists, show, videoOf, videosOf } from './record'
-import { categoryName, descriptionOf, postedOn, shortCount, titleOf, type Video } from './rules'
+import { categoryName, descriptionOf, hashtagLine, postedOn, shortCount, titleOf, type Video } from './rules'
 
 // One video with its player, what members do with it, and the way to others.
 
@@ -89,7 +89,7 @@ function page(video: Video) {
           ${shortCount(video.views_count)} views · ${postedOn(video.created_at)} · ${categoryName(video.category, 'Video')}
         </summary>
         <p class="as-written">${descriptionOf(caption) || caption || 'No description added.'}</p>
-        ${video.hashtags.length ? html`<p class="soft">${video.hashtags.map((tag) => `#${tag}`).join(' ')}</p>` : nothing}
+        ${video.hashtags.length ? html`<p class="soft">${hashtagLine(video.hashtags)}</p>` : nothing}
       </details>
     </div>
     <details class="card">
