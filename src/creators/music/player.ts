@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { findFocus } from '../../core/page/focus'
 import { MINUTE, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
@@ -325,9 +326,11 @@ function drawPlayer(): void {
 }
 
 function dropDock(): void {
+  const hadFocus = dock?.contains(document.activeElement)
   dock?.remove()
   dock = null
   holdBelow()
+  if (hadFocus) findFocus()
 }
 
 // ---- The device's own controls, also on its lock screen
