@@ -18,6 +18,15 @@ export async function loadStanding(): Promise<Standing | null> {
   return standing
 }
 
+/** Why the member may upload nothing; empty where they may, or where nobody knows. */
+export async function whyBlocked(): Promise<string> {
+  const now = await loadStanding().catch(() => null)
+  return now?.blocked ? blockOf(now) : ''
+}
+
+export const blockOf = ({ reason }: Standing) =>
+  `Creators uploads are blocked: ${reason} Contact a moderator to request a review.`
+
 export const forgetStanding = () => {
   standing = null
 }

@@ -1,3 +1,4 @@
+import { Refusal } from '../../core/backend/call'
 import type { Transfer } from '../../core/backend/upload-in-pieces'
 import { keptForm } from '../../core/forms/kept-form'
 import { renderPlace } from '../../core/page/frame'
@@ -11,7 +12,7 @@ import { type Film, type Picture, readFilm, readPicture, releaseFilm } from './f
 import { type Fields, publish, withdrawFilm } from './publish'
 import { beginAnew, known } from './record'
 import { captionOf, MOST, travelled } from './rules'
-import { loadStanding } from './standing'
+import { blockOf, loadStanding, whyBlocked } from './standing'
 import { studioView } from './studio-view'
 
 // Where a member chooses or films a video, says what it is, and sends it to the moderators.
@@ -59,10 +60,7 @@ export async function openStudio(hashtag?: string): Promise<void> {
   const standing = await loadStanding().catch((error) => toast(error.message))
   if (!standing || dialog) return
   if (standing.blocked) {
-    openDialog(
-      { title: 'Uploads blocked' },
-      `Creators uploads are blocked: ${standing.reason} Contact a moderator to request a review.`,
-    )
+    openDialog({ title: 'Uploads blocked' }, blockOf(standing))
     return
   }
   for (const player of document.querySelectorAll('video')) player.pause()
@@ -130,6 +128,8 @@ async function takeFilm(chosen: File | undefined): Promise<void> {
     if (mine !== intake) return releaseFilm(film)
     if (studio.film) withdrawFilm(studio.film)
     releaseFilm(studio.film)
+    // What was promised of another film says nothing of this one.
+    fields.put({ rights: false })
     change({ film, step: 'details', isReading: false })
     byId('vtuTitle')?.focus()
     const picture = await firstFrame
@@ -203,8 +203,9 @@ async function send(): Promise<void> {
     known.mine = null
     renderPlace()
   } catch (error) {
+    // A moderator may have blocked the uploads meanwhile, and the storage does not say so.
+    const message = (error instanceof Refusal && (await whyBlocked())) || (error as Error).message
     if (studio.film !== film) return
-    const { message } = error as Error
     change({
       sending: null,
       problem: message || 'Upload failed. Your details are kept so you can try again.',
