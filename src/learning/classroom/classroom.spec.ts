@@ -126,6 +126,7 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
     const block = teacher.getByRole('group', { name: `Question ${n}` })
     await block.getByRole('textbox', { name: 'Answer 1' }).fill(String(n + n))
     await block.getByRole('textbox', { name: 'Answer 3' }).fill('9')
+    await teacher.keyboard.press('Enter')
     if (n === 1) await tap(teacher, '+ Add another question')
   }
   await tap(teacher, 'Save quiz')

@@ -6,7 +6,7 @@ import { nameOf } from '../../core/people/people'
 import type { Dialog } from '../../ui/dialog'
 import { linkify } from '../../ui/links'
 import { bringUp } from '../../ui/motion'
-import { toast } from '../../ui/toast'
+import { endToast, toast } from '../../ui/toast'
 import { mark, readAnswer, readAnswers } from './data'
 import { openList } from './form'
 import { room, view } from './record'
@@ -153,6 +153,7 @@ async function saveMark(marking: Marking, answer: Answer): Promise<void> {
   if (!grade.trim()) return toast('Enter a mark first.')
   marking.busy = answer.id
   marking.problem = null
+  endToast()
   redraw(marking)
   const saved = await mark(answer, markOf(grade, marking.homework.points), feedback).catch((error: unknown) =>
     explain(error, 'Please try again.'),

@@ -64,7 +64,7 @@ export function makeQuiz(): void {
     start: { title: '', blocks: '1' },
     body({ values, wrong, put }) {
       const blocks = Number(values.blocks)
-      return html`
+      return html`<div class="stack" @keydown=${goOn}>
         ${field({
           ...{
             name: 'title',
@@ -83,7 +83,8 @@ export function makeQuiz(): void {
             ?disabled=${blocks >= MOST_QUESTIONS}
             @click=${() => put({ blocks: String(Math.min(MOST_QUESTIONS, blocks + 1)) })}
           >+ Add another question</button>
-        </div>`
+        </div>
+      </div>`
     },
     problem({ title, ...fields }) {
       if (!title?.trim()) return { field: 'title', message: 'Please give the quiz a title.' }
@@ -99,6 +100,15 @@ export function makeQuiz(): void {
       void refresh()
     },
   })
+}
+
+/** Nobody changes a quiz that is saved, so the Enter key leads to the next field instead of saving it half made. */
+function goOn(event: KeyboardEvent): void {
+  const field = event.target as HTMLInputElement
+  if (event.key !== 'Enter' || field.type !== 'text') return
+  event.preventDefault()
+  const fields = [...field.form!.querySelectorAll('input')].filter(({ type }) => type === 'text')
+  fields[fields.indexOf(field) + 1]?.focus()
 }
 
 const question = (
