@@ -60,7 +60,9 @@ test('a challenge opens at eight on its Monday and closes at nine on its Sunday,
 test('a whole week: entries, votes that move, results after the close, winners once', async () => {
   await move(CONTEST, 1, 8)
   expect(await town.try(people.ada!, enter(entry(1)))).toMatch('not open yet')
-  expect(await town.whoMay(people, `update challenges set title = 'Changed' returning id`)).toBe('moderator')
+  expect(await town.whoMay(people, `update challenges set title = 'Changed' where true returning id`)).toBe(
+    'moderator',
+  )
 
   await move(CONTEST, -1, 6)
   expect(
@@ -116,7 +118,7 @@ test('a whole week: entries, votes that move, results after the close, winners o
 
   await move(CONTEST, -8, -1)
   expect(await town.try(people.dayo!, vote(entry(1)))).toMatch('closed')
-  expect(await town.try(people.ada!, `delete from challenge_entries returning id`)).toEqual([])
+  expect(await town.try(people.ada!, `delete from challenge_entries where true returning id`)).toEqual([])
   expect(await town.as(people.ada!, results)).toEqual([
     {
       results: [

@@ -115,7 +115,7 @@ test('chat notices of one thread do not pile up, lead to it from the phone too, 
     { title: 'New message from Bola O.', tag: `direct-${thread}`, url: `/#tav-chat-direct-${thread}` },
   ])
 
-  const read = () => town.as(signedIn(ada.id), 'update tav_chat_notifications set read_at = now()')
+  const read = () => town.as(signedIn(ada.id), 'update tav_chat_notifications set read_at = now() where true')
   await read()
   await write()
   expect(await inbox()).toEqual([request, message])

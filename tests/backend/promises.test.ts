@@ -154,14 +154,14 @@ describe('joining', () => {
     const me = signedIn(id)
     await town.sql('insert into bans (user_id) values ($1)', [id])
     for (const change of [
-      `update members set full_name = 'Moderators Are Thieves'`,
-      `update members set phone = '+2348099999999'`,
+      `update members set full_name = 'Moderators Are Thieves' where true`,
+      `update members set phone = '+2348099999999' where true`,
       `insert into members (user_id, full_name, phone, date_of_birth, age_group)
        values (auth.uid(), 'Chief Obi', '+2348099999999', '1990-01-01', 'Over 35')
        on conflict (user_id) do update set full_name = excluded.full_name`,
     ])
       expect(await town.try(me, change)).toMatch('Your account is suspended')
-    expect(await town.try(me, `update members set quarter = 'Ferun' returning quarter`)).toEqual([
+    expect(await town.try(me, `update members set quarter = 'Ferun' where true returning quarter`)).toEqual([
       { quarter: 'Ferun' },
     ])
     await town.as(me, 'delete from members where user_id = $1', [id])
