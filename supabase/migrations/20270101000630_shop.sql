@@ -216,12 +216,12 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   mine shops := app.my_shop();
 begin
-  if (select count(*) from shop_branches where owner_id = mine.owner_id and id <> p_id) >= 100 then
+  if (select count(*) from shop_branches where owner_id = mine.owner_id and id is distinct from p_id) >= 100 then
     raise exception 'A shop has up to 100 branches.';
   end if;
   insert into shop_branches as known (id, owner_id, name, address)
   values (
-    p_id, mine.owner_id, app.typed_text(p_name, 'The branch’s name', 2, 80),
+    coalesce(p_id, gen_random_uuid()), mine.owner_id, app.typed_text(p_name, 'The branch’s name', 2, 80),
     app.typed_text(p_address, 'The branch’s address', 0, 200)
   )
   on conflict (id) do update set name = excluded.name, address = excluded.address

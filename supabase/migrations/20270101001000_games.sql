@@ -205,6 +205,8 @@ begin
   if p_room.state ->> 'host' <> me::text then
     raise exception 'Only the host can invite members.';
   end if;
+  -- Whoever is suspended may play, and writes to nobody.
+  perform app.require_write();
   perform app.check_free_seat(p_room);
   if address is null or char_length(address) > 254 or address !~ '^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$' then
     raise exception 'Enter a valid email address.';

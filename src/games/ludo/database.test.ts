@@ -210,6 +210,9 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
   }
   expect((await invite('new@arkelo.test')).notice).toBeTruthy()
   expect((await invite(email)).error).toMatch(/ten invitations an hour/)
+
+  await town.sql(`insert into bans (user_id, reason) values ($1, 'Insults')`, [ada.id])
+  expect((await invite('new@arkelo.test')).error).toMatch(/Your account is suspended/)
 })
 
 test('a script cannot fill the town with rooms', async () => {
