@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { explain } from '../../core/backend/call'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
@@ -127,7 +128,7 @@ function toMark(marking: Marking, answer: Answer) {
           step="any"
           min="0"
           max=${points}
-          .value=${grade}
+          .value=${live(grade)}
         />
       </div>
       <div class="field">
@@ -138,7 +139,7 @@ function toMark(marking: Marking, answer: Answer) {
           maxlength=${LONGEST.answer.feedback}
           autocomplete="off"
           placeholder="Well done / see me"
-          .value=${feedback}
+          .value=${live(feedback)}
         />
       </div>
       <button class="btn" type="submit" ?disabled=${marking.busy === answer.id}>Save mark</button>
