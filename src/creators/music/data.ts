@@ -28,11 +28,12 @@ const COLUMNS = 'id, title, artist, kind, status, owner_id, media_path, cover_pa
 const tracks = () => state.sb!.from('tav_viveverove_tracks').select(COLUMNS)
 const inOrder = { ascending: false }
 
+export const NO_LIBRARY = 'The music library could not load. Check your connection and try again.'
+
 export async function readLibrary(): Promise<{ newest: Track[]; own: Track[] }> {
-  const otherwise = 'The music library could not load. Check your connection and try again.'
   const [newest, own] = await Promise.all([
-    ask(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), otherwise),
-    ask(tracks().eq('owner_id', uid()!).order('created_at', inOrder), otherwise),
+    ask(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), NO_LIBRARY),
+    ask(tracks().eq('owner_id', uid()!).order('created_at', inOrder), NO_LIBRARY),
   ])
   return { newest, own } as { newest: Track[]; own: Track[] }
 }
@@ -140,11 +141,8 @@ export const changePlaylist = (
 
 // ---- Artists
 
-export const readMyself = () =>
-  ask(
-    state.sb!.rpc('tav_viveverove_artist_self'),
-    'Your application could not load.',
-  ) as unknown as Promise<Artist | null>
+export const readMyself = (otherwise = 'Your application could not load.') =>
+  ask(state.sb!.rpc('tav_viveverove_artist_self'), otherwise) as unknown as Promise<Artist | null>
 
 export const apply = (application: Application) =>
   ask(

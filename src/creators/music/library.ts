@@ -1,7 +1,8 @@
 import { uid } from '../../core/people/people'
+import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
 import { settle } from '../../ui/settle'
-import { findTracks, readLibrary, readMyself } from './data'
+import { findTracks, NO_LIBRARY, readLibrary, readMyself } from './data'
 import { change, hold, music, sayFault, tracksOf, withoutFault } from './record'
 import { type Kind, matching, type Track } from './rules'
 
@@ -12,14 +13,16 @@ const newest = latestAnswer(uid)
 export async function load(): Promise<void> {
   change({ isLoading: true, ...withoutFault() })
   try {
-    await newest(Promise.all([readLibrary(), readMyself()]), ([{ newest, own }, artist]) =>
+    await newest(Promise.all([readLibrary(), readMyself(NO_LIBRARY)]), ([{ newest, own }, artist]) =>
       change({ newest: hold(newest), own: hold(own), artist }),
     )
   } catch (error) {
     sayFault(error)
+    addEventListener('online', loadAgain, { once: true })
   }
   change({ isLoading: false })
 }
+const loadAgain = () => state.view === 'viveverove' && load()
 
 /** Whether the member may publish can change at any time. */
 export async function loadMyself(): Promise<void> {
