@@ -87,16 +87,25 @@ export interface Report {
   track: Track
 }
 
-/** The newest, each with its recording. Those whose recording was deleted need nobody. */
-export const readReports = async () =>
-  (await ask(
-    state
-      .sb!.from('tav_viveverove_reports')
-      .select(`id, reason, closed_at, track:tav_viveverove_tracks!inner(${COLUMNS})`)
-      .order('created_at', inOrder)
-      .limit(100),
-    'The reports could not load.',
-  )) as Report[]
+/**
+ * The newest, each with its recording; those whose recording was deleted need nobody. What was taken out unreported comes
+ * after them, for a moderator finds it nowhere else.
+ */
+export async function readReports(): Promise<Report[]> {
+  const otherwise = 'The reports could not load.'
+  const reports = state
+    .sb!.from('tav_viveverove_reports')
+    .select(`id, reason, closed_at, track:tav_viveverove_tracks!inner(${COLUMNS})`)
+  const [told, hidden] = (await Promise.all([
+    ask(reports.order('created_at', inOrder).limit(100), otherwise),
+    ask(tracks().eq('status', 'hidden').order('created_at', inOrder).limit(100), otherwise),
+  ])) as [Report[], Track[]]
+  const untold = hidden.filter(({ id }) => !told.some(({ track }) => track.id === id))
+  return [
+    ...told,
+    ...untold.map((track) => ({ id: track.id, reason: 'Taken out unreported.', closed_at: null, track })),
+  ]
+}
 
 export type Decision = 'remove' | 'hide' | 'restore' | 'keep'
 export const manage = async (id: string, action: Decision) =>

@@ -232,6 +232,24 @@ test('a refused change keeps the name and the playlist that were chosen', async 
   expect(kept).toEqual([{ name: 'Kitchen' }])
 })
 
+test('a moderator finds again what was taken out of the library', async ({ town, memberPage }) => {
+  await addSongs(town, await town.member({ moderator: true }), ['Too loud'], 1)
+  const page = await memberPage(await town.member({ moderator: true }))
+  const confirm = () => page.getByRole('button', { name: 'Confirm' }).click()
+  const card = page.getByRole('button', { name: /^Play Too loud/ })
+  await page.goto('/#viveverove')
+  await page.getByLabel('More recording options: Too loud').click()
+  await page.getByRole('button', { name: 'Remove from library' }).click()
+  await confirm()
+  await expect(page.getByText('Recording removed from the library.')).toBeVisible()
+  await expect(card).toBeHidden()
+  await page.getByRole('button', { name: 'Review reports' }).click()
+  const entry = page.getByRole('article').filter({ hasText: 'Taken out unreported.' })
+  await entry.filter({ hasText: 'Too loud' }).getByRole('button', { name: 'Restore' }).click()
+  await confirm()
+  await expect(card).toBeVisible()
+})
+
 test('an upload that ends while the member reads elsewhere tells them there', async ({
   town,
   memberPage,
