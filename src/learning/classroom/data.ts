@@ -1,5 +1,5 @@
 import { allPages, rowsChanged, untyped } from '../../core/backend/backend'
-import { answerTo, explain, Failure, failureOf } from '../../core/backend/call'
+import { answerTo, explain, failureOf, Refusal } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { rowOf, type Stored } from '../../core/backend/store-row'
 import type { Comment } from '../../core/comments/comments'
@@ -286,7 +286,7 @@ export async function change(
 ): Promise<void> {
   const answer = await from(table).update(values).eq('id', id).select('id')
   if (answer.error) throw failureOf(answer.error)
-  if (!rowsChanged(answer)) throw new Failure('You can no longer change this.')
+  if (!rowsChanged(answer)) throw new Refusal('You can no longer change this.')
 }
 
 /** Says whether the row is gone, whoever removed it. */
