@@ -12,7 +12,8 @@
 create extension if not exists pg_cron with schema pg_catalog;
 create extension if not exists pg_net with schema extensions;
 
--- Whoever floods the town is stopped also where each call is refused.
+-- Whoever floods the town is stopped also where each call is refused. The function must stay as long as this stands: without
+-- it no request gets an answer.
 alter role authenticator set pgrst.db_pre_request = 'app.count_request';
 notify pgrst, 'reload config';
 
