@@ -45,10 +45,11 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
   element.addEventListener('click', (event) => {
     if (event.target === element && pressedBeside) leave(true)
   })
-  // A text selected inside and released outside must not close the dialog.
+  // A text selected inside and released outside must not close the dialog, nor the second of two taps that opened it.
   let pressedBeside = false
-  element.addEventListener('pointerdown', (event) => {
-    pressedBeside = event.target === element
+  const opened = performance.now()
+  element.addEventListener('pointerdown', ({ target, timeStamp }) => {
+    pressedBeside = target === element && timeStamp - opened > 400
   })
   element.addEventListener('close', () => {
     element.remove()

@@ -74,7 +74,8 @@ test('a teacher opens a class, a moderator approves it, and a student learns in 
   await expectAccessible(student, '#dcRoom')
 
   await section(teacher, 'Lessons')
-  await tap(teacher, '+ Add a lesson')
+  // Many tap everything twice: the second tap, beside the form, does not close it.
+  await teacher.getByRole('button', { name: '+ Add a lesson' }).dblclick()
   await teacher.getByLabel('Title').fill('Fractions')
   await teacher.getByLabel('Type').selectOption('video')
   await teacher.getByLabel('Link (YouTube').fill('youtu.be/abcdefghijk')
