@@ -138,7 +138,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
   return html`<article class="card stack">
     <h3>${title}</h3>
     <small>${creator_name} · ${Math.round(duration_secs / 60)} min · awaiting review</small>
-    ${filmPlayer(video, title, { lost: 'Preview could not load. Refresh before deciding.' })}
+    ${filmPlayer(video, title, { lost: 'Preview could not load. Refresh before deciding.', inList: true })}
     ${description ? html`<p class="as-written">${description}</p>` : nothing}
     ${hashtags.length ? html`<p class="soft">${hashtagLine(hashtags)}</p>` : nothing}
     <textarea
@@ -246,7 +246,7 @@ function reportCard(row: Reported) {
       ${label}
     </button>`
   return html`<article class="card stack">
-    ${filmPlayer(row, titleOf(row.video_caption))}
+    ${filmPlayer(row, titleOf(row.video_caption), { inList: true })}
     <p><b>${row.creator_name || 'A member'}</b></p>
     <p class="as-written">${row.video_caption || '(no caption)'}</p>
     <p>Reported ${row.reason} by ${row.reporter_name || 'a member'}${row.details ? ` — “${row.details}”` : ''}</p>

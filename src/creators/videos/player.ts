@@ -26,12 +26,18 @@ interface Use {
   watched?: (event: Event) => unknown
   /** What to say when the film does not come. */
   lost?: string
+  /** One of many: nothing of it travels before somebody plays it. Browsers load whole megabytes of each. */
+  inList?: true
 }
 
 /** A player goes on through redraws, and with a new address where the old one has run out. */
 export function filmPlayer(film: Film, name: string, use: Use = {}) {
   const { storage_path: path, thumb_path: picture, width, height } = film
-  const { watched, lost = 'The video could not be loaded. Check your connection and try again.' } = use
+  const {
+    watched,
+    lost = 'The video could not be loaded. Check your connection and try again.',
+    inList,
+  } = use
   if (unplayable.has(path)) {
     return html`<div class="vt-film unplayed">
       <p>This video does not play here. <a href=${films.of(path)} target="_blank" rel="noopener">Open the file</a></p>
@@ -46,7 +52,7 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
         style=${width ? `aspect-ratio: ${width} / ${height}` : nothing}
         controls
         playsinline
-        preload=${savesData() ? 'none' : 'metadata'}
+        preload=${inList || savesData() ? 'none' : 'metadata'}
         aria-label=${name}
         poster=${films.of(picture) || nothing}
         src=${live(films.of(path) || nothing)}

@@ -53,11 +53,16 @@ test('a clip waits for a moderator, and is sent once also when the answer gets l
   await moderator.getByText('Moderator tools').first().click()
   await moderator.getByRole('button', { name: /Videos & payouts\s*\d/ }).click()
   const review = moderator.getByRole('article').filter({ hasText: 'Drums at dusk' })
-  await expect
-    .poll(() => review.locator('video').evaluate((film: HTMLVideoElement) => film.videoWidth))
-    .toBeGreaterThan(0)
+  const films: string[] = []
+  moderator.on('request', (one) => one.resourceType() === 'media' && films.push(one.url()))
+  const film = review.locator('video')
+  await expect(film).toHaveAttribute('src')
   await shot(moderator, 'creators-desk')
   await expectAccessible(moderator, '#vantuView')
+  // A desk full of films would cost hundreds of megabytes: each comes when it is played.
+  expect(films).toEqual([])
+  await film.evaluate((one: HTMLVideoElement) => one.play())
+  expect(films).not.toEqual([])
   await review.getByRole('button', { name: 'Reject', exact: true }).click()
   await expect(review.getByRole('alert')).toHaveText('Give a clear reason for this decision.')
   await review.getByRole('button', { name: 'Approve' }).click()
