@@ -37,15 +37,23 @@ export function quizUnderWay(): Taken | undefined {
 }
 
 export async function takeQuiz(id: string): Promise<void> {
-  const classId = room.route.id!
+  const { route } = room
   const { data, error } = await state.sb!.rpc('dc_quiz_take', { p_quiz: id })
   const quiz = data as unknown as Pick<Taken, 'title' | 'questions'> | null
   if (error || !quiz) return toast(explain(error, 'Could not open the quiz.'))
-  if (room.route.id !== classId || !room.isOpen) return
+  // Who has gone on meanwhile would find it open later.
+  if (room.route !== route || !room.isOpen) return
   const questions = quiz.questions ?? []
   const left = draftOf<Taken>(PLACE)
   const chosen = left?.isLeft && left.id === id ? left.chosen : questions.map(() => -1)
-  keepDraft(PLACE, { classId, id, title: quiz.title, questions, chosen, attempt: crypto.randomUUID() })
+  keepDraft(PLACE, {
+    classId: route.id,
+    id,
+    title: quiz.title,
+    questions,
+    chosen,
+    attempt: crypto.randomUUID(),
+  })
   view.drawFrom()
 }
 
