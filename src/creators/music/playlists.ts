@@ -203,8 +203,8 @@ function openView(playlist: Playlist | undefined) {
           card(
             track,
             html`<button class="btn small" type="button" data-ss="remove-from-playlist" data-id=${track.id}>
-            Remove from this playlist
-          </button>`,
+              Remove from this playlist
+            </button>`,
           ),
       )}
     </div>

@@ -73,7 +73,11 @@ function draw(more: Partial<Upload> = {}): void {
 
 /** Stops an upload, or else closes the form and takes away the files that have arrived. What was typed is there next time. */
 export function cancel(): void {
-  if (upload?.sending) return stopSending(new Failure('Upload cancelled.'))
+  if (upload?.sending) {
+    phase('Stopping upload… Please wait.')
+    isStopped = true
+    return stopSending(new Failure(CANCELLED))
+  }
   if (delivery) void dropFiles([...delivery.arrived])
   close()
 }
@@ -86,6 +90,7 @@ function close(): void {
 
 /** Somebody else is here. */
 export function forgetUpload(): void {
+  isStopped = true
   stopSending(new Failure('Your account changed. Please sign in again.'))
   upload = delivery = null
 }
@@ -106,6 +111,9 @@ interface Delivery {
 }
 let delivery: Delivery | null = null
 let stopSending: (why: Error) => void = () => {}
+/** The member wants no more of it; what is asked of the database comes to its end first. */
+let isStopped = false
+const CANCELLED = 'Upload cancelled.'
 
 export async function publish(event: Event): Promise<void> {
   event.preventDefault()
@@ -114,6 +122,7 @@ export async function publish(event: Event): Promise<void> {
   const me = uid()
   const { rights, ...texts } = mine.fields.values
   const [file, cover] = ['ssMedia', 'ssCover'].map((id) => byId<HTMLInputElement>(id)?.files?.[0])
+  isStopped = false
   draw({ problem: '', sending: { phase: 'Checking recording…', share: 0, transfer: null, isPaused: false } })
   try {
     const files = mine.track ? {} : await sendFiles(file, cover)
@@ -150,10 +159,10 @@ async function sendFiles(file: File | undefined, cover: File | undefined) {
   const problem =
     problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
   if (problem || !file) throw new Failure(problem)
-  if ((await countOwn()) >= MOST_OWN) {
-    throw new Failure('Up to 5 recordings per member. Remove an older upload to make room.')
-  }
   if (delivery?.file !== file) {
+    if ((await countOwn()) >= MOST_OWN) {
+      throw new Failure('Up to 5 recordings per member. Remove an older upload to make room.')
+    }
     if (delivery) void dropFiles([...delivery.arrived])
     delivery = { id: crypto.randomUUID(), file, arrived: new Set() }
   }
@@ -202,6 +211,7 @@ async function coverOf(file: File): Promise<Blob> {
 const SMALL = 6 * 1024 * 1024
 
 async function carry(path: string, file: Blob): Promise<void> {
+  if (isStopped) throw new Failure(CANCELLED)
   const progress = (share: number) =>
     phase(`Uploading… ${Math.round(share * 100)}%. Keep this page open.`, share)
   progress(0)
