@@ -138,6 +138,8 @@ export default {
   },
   busy: isSending,
   signedOut() {
+    // Hidden, it would keep the bank details of creators for whoever comes next.
+    draw('vantuView', null)
     forgetAll()
     forgetDesk()
     forgetStanding()
