@@ -6,6 +6,7 @@ import { config } from '../backend/config'
 import type { Database } from '../backend/database.types'
 import { records } from '../features/features'
 import { placeNow } from '../features/places'
+import { hearNoMore } from '../news/told'
 import { wake } from '../news/wake'
 import { closePanels, render } from '../page/frame'
 import { openRegister } from '../page/panels'
@@ -168,6 +169,7 @@ let leaving = false
 export async function signOut(): Promise<void> {
   leaving = true
   await inTime(Promise.allSettled(records().map(({ signingOut }) => signingOut?.())))
+  hearNoMore()
   const answer = navigator.onLine && (await inTime(state.sb!.auth.signOut({ scope: 'local' })))
   if (answer && !answer.error) return
   keep(storageKey(), null)

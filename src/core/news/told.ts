@@ -73,7 +73,7 @@ function askLater(listener: Listener): void {
 }
 
 async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): Promise<undefined> {
-  if (!listeners.has(listener)) return
+  if (!member || !listeners.has(listener)) return
   try {
     await ask(listener.isNews)
   } catch (error) {
@@ -169,6 +169,12 @@ function follow(): void {
   told = null
   for (const listener of listeners) Object.assign(listener, { due: listener.asksFirst, isNews: false })
   void look()
+}
+
+/** The member is leaving: whatever was asked now would reach the backend without their name. */
+export function hearNoMore(): void {
+  member = null
+  told = null
 }
 
 /** Lets the member's own channel bring what they are told. Returns what to call when that channel is down. */
