@@ -47,11 +47,14 @@ test('photos and chat files follow the rows of a backup', async () => {
   expect(await data?.text()).toBe('Hello')
 })
 
-test('a project that opens a table to visitors loads no backup', async () => {
+test('a backup goes only into a new project that opens no table to visitors', async () => {
+  await expect(restore('before', 'after')).rejects.toThrow('has members already')
+  expect(await town.sql('select from profiles')).toHaveLength(2)
+  await town.sql('delete from auth.users')
   await town.sql('create table public.loose (id int); grant insert on public.loose to anon')
   await expect(restore('before', 'after')).rejects.toThrow('visitors could write to loose')
-  expect(await town.sql('select from profiles')).toHaveLength(2)
+  expect(await town.sql('select from prize_settings')).toHaveLength(3)
   await town.sql('drop table public.loose')
   await restore('before', 'after')
-  expect(await town.sql('select from profiles')).toHaveLength(0)
+  expect(await town.sql('select from prize_settings')).toHaveLength(0)
 })
