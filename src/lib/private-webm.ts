@@ -1,14 +1,16 @@
 /** Elements that hold others; a clip filmed in a browser has more of them, without a length. */
-const SEGMENT = 0x18538067
-const INFO = 0x1549a966
+export const SEGMENT = 0x18538067
+export const INFO = 0x1549a966
 /** Tags (the place, the device), the title and the date. */
 const NOTES = [0x1254c367, 0x7ba9, 0x4461]
 
 /** A stretch of the film. */
-const FILM = 0x1f43b675
+export const FILM = 0x1f43b675
 
 const VOID = 0xec
 export const MOST_READ = 1 << 16
+/** Of each element, its name, its length and the beginning of what is inside are at hand. */
+const FIRST_BYTES = 32
 
 /** A WebM clip with what was written beside the film turned into free room, which players skip: nothing moves. */
 export async function webmWithoutNotes(file: Blob): Promise<Blob> {
@@ -28,20 +30,28 @@ export async function webmHasFilm(file: Blob): Promise<boolean> {
   return false
 }
 
-export async function* elementsOf(file: Blob) {
+/** All elements in their order. Those that hold others are opened: the outermost, and those in `opened`. */
+export async function* elementsOf(file: Blob, opened: number[] = []) {
   let view = new DataView(new ArrayBuffer(0))
   let viewed = 0
   for (let at = 0; at + 2 <= file.size; ) {
-    if (at < viewed || at + 12 > viewed + view.byteLength) {
+    if (at < viewed || at + FIRST_BYTES > viewed + view.byteLength) {
       view = new DataView(await file.slice(at, at + MOST_READ).arrayBuffer())
       viewed = at
     }
     const element = elementAt(view, at - viewed)
     if (!element) return
     const end = at + element.head + element.size
-    yield { id: element.id, at, end }
-    const holdsOthers = element.id === SEGMENT || element.id === INFO || element.size === Infinity
-    at = holdsOthers ? at + element.head : end
+    const begins = at + element.head
+    yield {
+      id: element.id,
+      at,
+      begins,
+      end,
+      first: new DataView(view.buffer, Math.min(begins - viewed, view.byteLength)),
+    }
+    const holdsOthers = [SEGMENT, INFO, ...opened].includes(element.id) || element.size === Infinity
+    at = holdsOthers ? begins : end
   }
 }
 
@@ -57,7 +67,7 @@ export function elementAt(view: DataView, at: number) {
   return { id, head: nameLength + sizeLength, size: size === 2 ** (7 * sizeLength) - 1 ? Infinity : size }
 }
 
-function numberAt(view: DataView, at: number, length: number, before = 0) {
+export function numberAt(view: DataView, at: number, length: number, before = 0) {
   let number = before
   for (let next = at; next < at + length; next++) number = number * 256 + byteAt(view, next)
   return number
