@@ -10,6 +10,12 @@ export function goOnLater(player: HTMLMediaElement): void {
   player.addEventListener('loadedmetadata', goOn, { once: true })
 }
 
+/** A player that is done with would go on loading what nobody watches. */
+export function release(player: HTMLMediaElement): void {
+  player.removeAttribute('src')
+  player.load()
+}
+
 // ---- To read a clip that was chosen on this device, in a player that nobody looks at
 
 export async function seek(player: HTMLVideoElement, time: number): Promise<void> {

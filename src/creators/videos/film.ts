@@ -1,6 +1,6 @@
 import { clipToSend } from '../../lib/quick-start'
 import { decodePicture, drawingSurface, encodePicture, releasePicture } from '../../ui/pictures'
-import { findLength, happens, seek } from '../../ui/player'
+import { findLength, happens, release, seek } from '../../ui/player'
 import { problemWithFile, problemWithFilm, problemWithPicture } from './rules'
 
 /** A video that was chosen or filmed, as it will travel. */
@@ -44,10 +44,10 @@ export async function readFilm(chosen: File): Promise<{ film: Film; firstFrame: 
     const problem = problemWithFilm({ duration, width })
     if (problem) throw new Error(problem)
     const film = { name: chosen.name, file, address, duration, width, height, picture: null }
-    const firstFrame = frameOf(player, duration).finally(() => free(player))
+    const firstFrame = frameOf(player, duration).finally(() => release(player))
     return { film, firstFrame }
   } catch (error) {
-    free(player)
+    release(player)
     URL.revokeObjectURL(address)
     throw error
   }
@@ -63,11 +63,6 @@ async function frameOf(player: HTMLVideoElement, duration: number): Promise<Pict
   } catch {
     return null
   }
-}
-
-function free(player: HTMLVideoElement): void {
-  player.removeAttribute('src')
-  player.load()
 }
 
 const toPicture = (file: Blob | null) => file && { file, address: URL.createObjectURL(file) }

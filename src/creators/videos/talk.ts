@@ -43,11 +43,12 @@ const talk: Talk<Said> = {
   },
   async store(video, { id, body }) {
     const stored = await addComment(video, id, body)
-    const row = stored.row
-    if (row && open?.video === video && !open.said?.some((one) => one.id === row.id)) {
+    const { row } = stored
+    if (!row) return stored
+    changeVideo(video, { comments_count: (videoOf(video)?.comments_count ?? 0) + 1 })
+    renderPlace()
+    if (open?.video === video && !open.said?.some((one) => one.id === row.id)) {
       open.said = [...(open.said ?? []), toSaid(row)]
-      changeVideo(video, { comments_count: (videoOf(video)?.comments_count ?? 0) + 1 })
-      renderPlace()
       setTimeout(() => open?.dialog.element.scrollTo({ top: open.dialog.element.scrollHeight }), 30)
     }
     return stored

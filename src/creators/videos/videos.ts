@@ -5,6 +5,7 @@ import { state } from '../../core/state'
 import { isId } from '../../lib/ids'
 import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
+import { release } from '../../ui/player'
 import { toast } from '../../ui/toast'
 import { bookmark, follow, like, remove, report, share, tip } from './actions'
 import { forgetWeek, newChallenge, openChallenge, openPromotion } from './challenges'
@@ -48,6 +49,7 @@ const VIEWS = {
 function drawVideos(section: HTMLElement): void {
   // The right to it may have ended.
   if (here.view === 'desk' && !state.isOwner) here.view = 'feed'
+  const films = [...section.querySelectorAll('video')]
   draw(
     section,
     html`<div class="stack vt">
@@ -57,6 +59,7 @@ function drawVideos(section: HTMLElement): void {
       ${standingNotice()}${VIEWS[here.view]()}
     </div>`,
   )
+  for (const film of films) if (!film.isConnected) release(film)
   redrawComments()
 }
 
