@@ -1,4 +1,5 @@
 import type { DetailedError, Upload } from 'tus-js-client'
+import { stayAwake } from '../../ui/stay-awake'
 import { savedSession } from '../account/session'
 import { uid } from '../people/people'
 import { state } from '../state'
@@ -53,6 +54,7 @@ export function uploadInPieces(
   const end = (settle: () => void) => {
     if (isOver) return
     isOver = true
+    stayAwake(path, false)
     settle()
   }
   const arrived = () =>
@@ -63,6 +65,7 @@ export function uploadInPieces(
   const rest = (sentence: string) => {
     isPaused = true
     run++
+    stayAwake(path, false)
     onStatus?.('paused', sentence)
   }
 
@@ -117,6 +120,7 @@ export function uploadInPieces(
     })
     if (!isPaused) upload.start()
   }
+  stayAwake(path, true)
   begin().catch((error) => end(() => reject(error)))
 
   return {
@@ -129,6 +133,7 @@ export function uploadInPieces(
     resume() {
       if (isOver || !isPaused) return
       isPaused = false
+      stayAwake(path, true)
       onStatus?.('uploading', 'Resuming from the last completed chunk…')
       upload?.start()
     },

@@ -133,6 +133,12 @@ test('an upload goes on where the line broke off, and a film is thrown away only
 }, info) => {
   faults.expect(/ERR_FAILED .*resumable/)
   const page = await memberPage(await town.member())
+  // Of a phone whose screen goes dark the upload would soon stop.
+  await page.addInitScript(() => {
+    const release = () => Promise.resolve(document.documentElement.removeAttribute('data-lit'))
+    const request = async () => document.documentElement.toggleAttribute('data-lit', true) && { release }
+    Object.defineProperty(navigator, 'wakeLock', { value: { request } })
+  })
   await page.goto('/#creators')
   // Players pass over what follows the film: two pieces travel.
   const film = info.outputPath('long.webm')
@@ -146,6 +152,7 @@ test('an upload goes on where the line broke off, and a film is thrown away only
   await page.clock.install()
   await studio.getByRole('button', { name: 'Submit for review' }).click()
   await expect.poll(() => isBroken).toBe(true)
+  await expect(page.locator('html')).toHaveAttribute('data-lit')
   // It tries for a while by itself.
   await expect(async () => {
     await page.clock.fastForward(20_000)
@@ -153,6 +160,7 @@ test('an upload goes on where the line broke off, and a film is thrown away only
       timeout: 100,
     })
   }).toPass()
+  await expect(page.locator('html')).not.toHaveAttribute('data-lit')
   await page.unrouteAll()
   const resumed: string[] = []
   page.on('request', (one) => one.url().includes('/upload/resumable') && resumed.push(one.method()))

@@ -12,6 +12,7 @@ import {
   type RoomEvents,
   stopAll,
 } from '../../ui/room/room'
+import { stayAwake } from '../../ui/stay-awake'
 import { toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
 import { loadSessions } from '../record'
@@ -118,7 +119,7 @@ async function broadcast(
     if (visit.over) return
     enterState(visit, 'live')
     reveal()
-    stayAwake(true)
+    stayAwake('class', true)
     // The page that recorded was closed before it could say so.
     if (session.recording && !isRecording()) void markRecording(session.id, false)
   } catch (error) {
@@ -151,7 +152,7 @@ export function leave(next?: string, more?: Partial<Visit>): void {
   closeBoard()
   setFull(false)
   endVisit(next, more)
-  stayAwake(false)
+  stayAwake('class', false)
 }
 
 /** The session is over for everybody. */
@@ -205,14 +206,4 @@ const eventsOf = (visit: Visit): RoomEvents => ({
       void loadSessions()
     }
   },
-})
-
-/** The screen of a phone that broadcasts stays on. The browser lets go of it whenever the page is hidden. */
-function stayAwake(on: boolean): void {
-  void lock?.then((held) => held?.release())
-  lock = on ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined
-}
-let lock: Promise<WakeLockSentinel | undefined> | undefined
-document.addEventListener('visibilitychange', () => {
-  if (lock && !document.hidden) stayAwake(true)
 })
