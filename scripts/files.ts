@@ -83,7 +83,11 @@ async function save(file: Stored): Promise<void> {
 }
 
 async function load(file: Stored): Promise<void> {
-  const { error } = await storage.from(file.bucket).upload(file.name, await readFile(placeOf(file)), {
+  const bucket = storage.from(file.bucket)
+  // A run that broke off has stored it. Only its first bytes tell: the row came with the backup.
+  const { data: stored } = await bucket.download(file.name).asStream()
+  if (stored) return stored.cancel()
+  const { error } = await bucket.upload(file.name, await readFile(placeOf(file)), {
     contentType: file.type,
     cacheControl: file.cacheControl.replace('max-age=', ''),
     upsert: true,

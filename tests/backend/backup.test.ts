@@ -43,6 +43,7 @@ test('photos and chat files follow the rows of a backup', async () => {
   await restore('after')
   expect((await bolas.storage.from('tavro-chat').download(path)).error).not.toBeNull()
   expect((await files('load')).stdout).toBe('3 files stored.\n')
+  expect((await files('load')).stdout).toBe('0 files stored.\n')
   const { data } = await bolas.storage.from('tavro-chat').download(path)
   expect(await data?.text()).toBe('Hello')
 })
