@@ -173,6 +173,8 @@ async function start(track: Track): Promise<void> {
   )
   await load(mine, media_path, cover_path)
   if (mine !== playing) return
+  // A player without a file tells of no pause.
+  tellPosition()
   const ready = 'Ready. Tap Play on the player to begin.'
   if (!media.hasAttribute('src')) {
     addEventListener('online', () => mine === playing && start(track), { once: true })
