@@ -19,6 +19,7 @@ import { followButton } from './watch'
 let sought = ''
 
 export function showHub(): void {
+  sought = ''
   show({ view: 'hub' })
   const { foryou } = known.feeds
   if (!foryou.ids) void loadFeed('foryou')

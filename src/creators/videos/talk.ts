@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import { type Comment, closeTalk, commentForm, type Talk, wholeTalk } from '../../core/comments/comments'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
+import { profileComplete, requireWrite } from '../../core/people/rights'
 import { ms } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { failed } from '../../ui/failed'
@@ -103,8 +103,14 @@ function redraw(): void {
     ${
       profileComplete()
         ? commentForm(talk, video)
-        : html`<div class="actions"><button class="btn" type="button" data-action="me">Sign in to comment</button></div>`
+        : html`<div class="actions"><button class="btn" type="button" @click=${join}>Sign in to comment</button></div>`
     }`)
+}
+
+/** What is missing is asked for on the page, which the dialog covers. */
+function join(): void {
+  open?.dialog.close()
+  requireWrite()
 }
 
 /** Names and pictures of members come after their words. */

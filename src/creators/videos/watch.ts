@@ -114,6 +114,10 @@ function others(id: string) {
         <div><button class="btn" type="button" data-vt-allvideos>Browse videos</button></div>`
 }
 
+const BOOKMARK = 'M6.5 4h11v16L12 15.5 6.5 20z'
+const GIFT =
+  'M4.5 11.5h15V20h-15zM3.5 7.5h17v4h-17zM12 7.5V20M12 7.5C7 7.5 6.5 3 9 3s3 4.5 3 4.5S12.5 3 15 3s2 4.5-3 4.5'
+
 function actions(video: Video) {
   const { id, creator_id, creator_name, liked, bookmarked } = video
   return html`<div class="row-of">
@@ -129,12 +133,12 @@ function actions(video: Video) {
       <summary class="btn small">More options</summary>
       <div class="row-of">
         <button class="btn small" type="button" data-vt-bookmark=${id} aria-pressed=${bookmarked}>
-          ${bookmarked ? 'Saved' : 'Save'}
+          ${icon(BOOKMARK)}${bookmarked ? 'Saved' : 'Save'}
         </button>
         ${
           video.creator_verified && !isMine(creator_id)
             ? html`<button class="btn small" type="button" data-vt-tip=${creator_id} data-vt-tipname=${creator_name}>
-                Support
+                ${icon(GIFT)}Support
               </button>`
             : nothing
         }
