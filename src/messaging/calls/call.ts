@@ -19,7 +19,7 @@ import { act, callInfo, endForAll, lastWords, passTo, startCall } from './data'
 import { hideCard } from './incoming'
 import { type Call, now } from './now'
 import { ring, stopRinging } from './ring'
-import { endsCall, type Info, isAlone, isOver, recordingOf } from './rules'
+import { endsCall, type Info, isOver, recordingOf } from './rules'
 import { closeScreen, drawScreen } from './screen'
 import { isTaken, lookAgain, ringIfCalled } from './watch'
 
@@ -134,6 +134,7 @@ function begin({ name, audioOnly }: Pick<Call, 'name' | 'audioOnly'>): Call {
     audioOnly,
     label: audioOnly ? 'Preparing your microphone…' : 'Preparing your camera and microphone…',
     tracks: [],
+    isDeserted: false,
     busy: true,
     counted: false,
     over: false,
@@ -223,8 +224,12 @@ async function join(own: Call): Promise<void> {
 const roomOf = (own: Call) =>
   new Room({
     changed: drawScreen,
-    joined: () => say(own, CONNECTED),
-    left: () => {
+    joined() {
+      own.isDeserted = false
+      say(own, CONNECTED)
+    },
+    left() {
+      own.isDeserted = !own.room?.others.length
       say(own, LEFT)
       // It may have been the caller, and the end for everyone.
       void follow()
@@ -281,7 +286,7 @@ export const follow = merged(async () => {
     own.failedSince = 0
     if (info.status === 'declined') end(own, 'The call was declined.')
     if (info.status === 'ended') end(own, 'Call ended or no answer.')
-    if (own.room?.state === 'in' && !own.room.others.length && isAlone(info)) {
+    if (own.room?.state === 'in' && !own.room.others.length && !isTaken()) {
       say(own, LEFT)
       // Whoever has hung up may call back.
       await ringIfCalled()

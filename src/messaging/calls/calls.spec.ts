@@ -119,7 +119,7 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await expectAllOff(adas)
 })
 
-test('whoever hangs up can call back, and the empty call makes way', async ({ town, memberPage }) => {
+test('whoever hangs up can call back, and the empty call makes way', async ({ town, memberPage, faults }) => {
   const { ada, chat, adas, bolas } = await friends(town, memberPage)
   await press(adas, 'Voice call Bola O.')
   await press(bolas, 'Answer call')
@@ -134,6 +134,14 @@ test('whoever hangs up can call back, and the empty call makes way', async ({ to
   expect(await devicesOn(adas)).toEqual(['audio'])
   const open = () => town.sql(`select from app.calls where caller_id = $1 and ended_at is null`, [ada.id])
   await expect.poll(open).toHaveLength(0)
+
+  // A phone that goes out says no goodbye: the backend takes its member for present.
+  faults.expect(/ERR_FAILED/)
+  await adas.route('**/rpc/tav_call_group_action', (route) => route.abort())
+  await press(adas, 'End call')
+  await expect(bolas.getByText('A participant left the call.')).toBeVisible()
+  await press(adas, 'Voice call Bola O.')
+  await expect(card(bolas)).toContainText('Ada O.')
 })
 
 test('a browser without calls says so before anybody is rung', async ({ town, memberPage }) => {

@@ -13,6 +13,8 @@ export interface Call {
   info?: Info
   tracks: OwnTrack[]
   room?: Room
+  /** Somebody was in the room with the member, and nobody is any more. */
+  isDeserted: boolean
   /** Devices are being opened, or the backend is being asked. */
   busy: boolean
   /** The backend counts this page in: it has to hear when the member hangs up. */

@@ -31,9 +31,9 @@ export interface Invitation {
 
 const inCall = ({ members }: Info) => members.filter(({ status }) => status === 'accepted')
 
-/** Nobody else is there, or is being rung. */
-export const isAlone = ({ members }: Info) =>
-  members.filter(({ status }) => status === 'accepted' || status === 'invited').length < 2
+/** Nobody else is there, or is being rung. A phone that went out counts as there for a while; its room knows better. */
+export const isAlone = (info: Info, isDeserted: boolean) =>
+  !info.members.some(({ status }) => status === 'invited') && (isDeserted || inCall(info).length < 2)
 
 export const isOver = ({ status }: Info) => status === 'ended' || status === 'declined'
 

@@ -14,7 +14,8 @@ import { isAlone } from './rules'
 let ending: (() => void) | null = null
 
 /** A call has the member to itself, until nobody else is left in it. */
-export const isTaken = ({ call } = now) => Boolean(call && !(call.info && isAlone(call.info)))
+export const isTaken = ({ call } = now) =>
+  Boolean(call && !(call.info && isAlone(call.info, call.isDeserted)))
 
 /** Shows who calls, or takes the card away when they have given up. */
 export async function lookForCalls(): Promise<void> {
