@@ -316,7 +316,8 @@ test('a code that is out already can be typed, and pasted with its spaces', asyn
   visitorPage,
 }) => {
   faults.expect(/status of (429|500) /)
-  const { email } = await town.member()
+  // As long as some are: it must not push the buttons out of sight.
+  const { email } = await town.member({ email: 'oluwaseun.adeyemi-williams@arkelo-descendants.test' })
   const refuse = (status: number, message: string) =>
     page.route(
       '**/auth/v1/otp*',
@@ -345,6 +346,7 @@ test('a code that is out already can be typed, and pasted with its spaces', asyn
   await ask.click()
   const field = page.getByLabel('Sign-in code from the email')
   await expect(field).toBeFocused()
+  await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeInViewport({ ratio: 1 })
   const code = await codeFor(town, email)
   await page.keyboard.insertText([...code].join(' '))
   await expect(field).toHaveValue(code)
