@@ -298,6 +298,10 @@ test('a stranger’s link signs nobody in without a word', async ({
   await question.getByRole('button', { name: 'Not my account' }).click()
   await expect.poll(here).toEqual([ada.id, ''])
 
+  // The letter was asked for with the stranger's link as the way back.
+  await page.goto(`/?again${link.slice(1)}&more=#sign-in=another&as=own@arkelo.test`)
+  await expect(page.getByRole('dialog', { name: 'Continue as own@arkelo.test?' })).toBeVisible()
+
   // Made to look like another member's own.
   const victim = 'victim@arkelo.test'
   await page.goto(`/?forged${link.slice(1).replace(encodeURIComponent(stranger.email), victim)}`)

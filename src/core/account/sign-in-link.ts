@@ -17,7 +17,8 @@ const IS_OVER = 'This link has been used or is more than an hour old. Ask for a 
 export function followSignInLink(rest: string): void {
   // It must not be copied with a shared link, nor lie in the history.
   history.replaceState(history.state, '', location.pathname + location.search)
-  const link = new URLSearchParams(`token=${rest}`)
+  // Whoever asked for the letter chose what stands before its own link, perhaps one to another account.
+  const link = new URLSearchParams(`token=${rest.split('#sign-in=').pop()}`)
   const email = link.get('as') ?? ''
   if (!email || email === state.session?.user.email) return
 
