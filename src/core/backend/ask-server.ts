@@ -17,6 +17,8 @@ export async function askServer<Answer extends object>(
   const { data, error } = await (repeats ? insist(call) : call())
   if (!error && !data?.error) return data
   if (error && wasUnreached(error)) throw new Failure(unreached)
-  const refusal = data ?? (await (error.context as Response)?.json?.().catch(() => null))
+  // What broke on the server says nothing of what was asked.
+  const answer: Response | undefined = error?.context
+  const refusal = data ?? (answer && answer.status < 500 && (await answer.json().catch(() => null)))
   throw refusal?.error ? new Refusal(refusal.error) : new Failure(otherwise)
 }

@@ -3,6 +3,7 @@ import { expect, test } from '../../../tests/support/town'
 test('a business pays its advert fee, comes back, and the page tells what became of it', async ({
   town,
   memberPage,
+  faults,
 }) => {
   const payer = await town.member()
   const page = await memberPage(payer)
@@ -56,4 +57,10 @@ test('a business pays its advert fee, comes back, and the page tells what became
   await expect(dialog).not.toContainText('received')
   // One to begin, one to ask how it ended: the reload had asked nothing.
   expect(asked).toBe(2)
+
+  // The payment service takes no questions for a moment. Who has just paid must not read that it did not work.
+  faults.expect(/status of 500 /)
+  await page.route('**/tavro-pay', (route) => route.fulfill({ status: 500, json: { error: 'No.' } }))
+  await page.goto('/?pay=tav-1')
+  await expect(dialog).toContainText('Please check your email for a Paystack receipt, or try again.')
 })
