@@ -5,7 +5,6 @@ export default {
     'home-abroad': {
       address: '#home-abroad',
       showsPosts: true,
-      personal: true,
       search: [
         '🌍',
         'Home & Abroad',

@@ -6,7 +6,6 @@ export default {
       address: '#calendar',
       item: '#event-',
       narrow: true,
-      personal: true,
       search: [
         '📅',
         'Festivals & events',

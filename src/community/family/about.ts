@@ -5,7 +5,6 @@ export default {
     family: {
       menu: [30, 'Vedor Family'],
       narrow: true,
-      personal: true,
       preview: [
         'Vedor Family',
         'Stay connected with your family and Arkelo roots.',

@@ -54,8 +54,6 @@ export interface Place extends Entry {
   section?: string
   /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
   opener?: keyof Community & string
-  /** What it shows is for its member's eyes, and leaves the page with the sign-out. */
-  personal?: true
   /** Posts are opened from it, and lead back here. */
   showsPosts?: true
   /** As wide as lines are read well. */

@@ -68,17 +68,17 @@ export function renderViews(): void {
   }
   // The new view may place the focus itself.
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
-  emptyClosed()
+  emptyClosed(section)
   nameView(state.view)
   writeAddress()
   enter(place)
 }
 
 /** What not everybody may read leaves the page with the right to it, also where it still shows. */
-function emptyClosed(): void {
+function emptyClosed(shown: HTMLElement): void {
   for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
-    const place = placeNamed(one.dataset.place!)
-    if ((place?.tool || place?.personal) && !isOpen(place)) draw(one, null)
+    const place = one === shown ? placeNow() : placeNamed(one.dataset.place!)
+    if (place && !isOpen(place)) draw(one, null)
   }
 }
 
