@@ -1,7 +1,7 @@
 import './games.css'
 import { html } from 'lit-html'
 import type { Feature } from '../core/features/feature'
-import { advice, findReason } from '../core/page/not-loaded'
+import { advice, findReason, remedy } from '../core/page/not-loaded'
 import { beforeReload } from '../ui/before-reload'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
@@ -126,7 +126,7 @@ const choices = () =>
 const fetchFailed = () => html`
   <div class="fail">
     <p>${GAMES[failed]!.label} could not be loaded. ${advice()}</p>
-    <button class="btn" type="button" data-game=${failed}>Try again</button>
+    <button class="btn" type="button" data-game=${failed}>${remedy()}</button>
   </div>`
 
 const page = html`

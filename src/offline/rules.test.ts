@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { codeNamedIn, heldStill, isWhatWasAsked, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
+import { codeNamedIn, isWhatWasAsked } from '../lib/served'
+import { heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
 
 const site = 'https://arkelo.example'
 

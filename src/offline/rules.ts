@@ -14,13 +14,6 @@ export function routeOf(
 /** Without the query: codes and invitations in an address must not become keys of the store. */
 export const storeKey = (url: string) => new URL(url).pathname
 
-/** Many hosts answer with the page itself where a file is missing, and call that a success. */
-export const isWhatWasAsked = (path: string, type: string | null) =>
-  !type?.startsWith('text/html') || !/\.\w+$/.test(path) || path.endsWith('.html')
-
-/** The code and styles without which a page stays empty. */
-export const codeNamedIn = (page: string): string[] => page.match(/\/assets\/[\w.-]+/g) ?? []
-
 const nameOf = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, '')
 
 /** Of a new version's files those that take the place of one that the device holds; their names end with their content. */

@@ -1,16 +1,8 @@
 // The offline worker: keeps a copy of the site's own files, so that the page opens without a network, and shows
 // the notices that the backend pushes. It runs beside the page; the build writes it to /sw.js with its list of files.
 
-import {
-  codeNamedIn,
-  fallbackPage,
-  heldStill,
-  isWhatWasAsked,
-  mustShowPushes,
-  noticeOf,
-  routeOf,
-  storeKey,
-} from './rules'
+import { codeNamedIn, isWhatWasAsked } from '../lib/served'
+import { fallbackPage, heldStill, mustShowPushes, noticeOf, routeOf, storeKey } from './rules'
 
 declare const __VERSION__: string
 declare const __FILES__: string[]

@@ -49,6 +49,9 @@ for (const missing of [404, 'the page'] as const) {
     await adas.reload()
     await expect(adas.getByRole('heading', greeting('Ada'))).toBeVisible()
     expect(await codeOf(adas)).toBe(old)
+    await adas.waitForFunction(() => window.TavroReferral)
+    await adas.evaluate(() => window.TavroReferral!.open())
+    await expect(adas.getByText('Please try again in a moment.')).toBeVisible()
 
     host.put(next)
     await page.getByRole('link', { name: 'Try again' }).click()

@@ -1,3 +1,4 @@
+import { codeNamedIn, isWhatWasAsked } from '../../lib/served'
 import { MINUTE, SECOND } from '../../lib/time'
 import { keep, recall } from '../../ui/storage'
 import { toast } from '../../ui/toast'
@@ -68,17 +69,26 @@ const ownCode = () =>
 const PATIENCE = 10 * SECOND
 
 async function reasonNow(): Promise<Reason> {
-  try {
-    // The offline worker is the last file of a release, and names the others.
-    const answer = await Promise.race([
-      fetch('/sw.js', { cache: 'no-store' }),
-      new Promise<never>((_, giveUp) => setTimeout(giveUp, PATIENCE)),
-    ])
-    const files = answer.ok ? await answer.text() : ''
-    return files.includes('/assets/') && !files.includes(ownCode()) ? 'release' : 'host'
-  } catch {
-    return 'line'
+  const late = new Promise<never>((_, giveUp) => setTimeout(giveUp, PATIENCE))
+  return Promise.race([askHost(), late]).catch(() => 'line')
+}
+
+async function askHost(): Promise<Reason> {
+  // The offline worker is the last file of a release, and names the others.
+  const answer = await fetch('/sw.js', { cache: 'no-store' })
+  const files = answer.ok ? await answer.text() : ''
+  const isOther = files.includes('/assets/') && !files.includes(ownCode())
+  return isOther && (await isWhole()) ? 'release' : 'host'
+}
+
+/** Not every host gets the files in that order: a page that came before its code would lead nowhere. */
+async function isWhole(): Promise<boolean> {
+  const page = await fetch('/', { cache: 'no-store' })
+  const isThere = async (path: string) => {
+    const { ok, headers } = await fetch(path, { method: 'HEAD', cache: 'no-store' })
+    return ok && isWhatWasAsked(path, headers.get('content-type'))
   }
+  return (await Promise.all(codeNamedIn(await page.text()).map(isThere))).every(Boolean)
 }
 
 /** Idle for so long, nobody reads at the place that a new page would lose. */
