@@ -26,7 +26,6 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := auth.uid();
 begin
-  perform app.tell(array[auth.uid(), p_target], 'follows');
   if p_action in ('request', 'follow') then
     me := app.require_write('follows');
     if p_target = me then
@@ -38,7 +37,7 @@ begin
     perform app.keep_pace('follows', 200, '1 minute');
     insert into tav_member_follows (follower_id, following_id) values (me, p_target) on conflict do nothing;
     if found then
-      perform app.keep_asking_pace('follow requests', array[p_target]);
+      perform app.keep_asking_pace('follow requests', array[p_target]), app.tell(array[me, p_target], 'follows');
     end if;
     return;
   end if;
@@ -59,6 +58,9 @@ begin
     end if;
   else
     raise exception 'Choose what to do with this follow.';
+  end if;
+  if found then
+    perform app.tell(array[me, p_target], 'follows');
   end if;
 end $$;
 grant execute on function public.tav_follow_action to authenticated;

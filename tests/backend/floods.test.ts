@@ -204,11 +204,15 @@ test('one request writes few rows', async () => {
 
 test('nobody keeps the pages of others busy', async () => {
   const [ada, tunde] = [await town.member(), await town.member()]
-  const ask = () => town.as(signedIn(ada.id), `select tav_follow_action($1, 'cancel')`, [tunde.id])
-  await ask()
+  const ask = (what: string) => town.ask(signedIn(ada.id), 'tav_follow_action($1, $2)', tunde.id, what)
+  const told = () => town.sql('select topics from tav_told where member_id = $1', [tunde.id])
+  await ask('cancel')
+  expect(await told()).toEqual([])
+  await ask('request')
+  expect(await told()).toHaveLength(1)
   await town.sql(`update app.paces set count = 599 where kind = 'news' and member_id = $1`, [ada.id])
-  await ask()
-  await expect(ask()).rejects.toThrow(tooFast)
+  await ask('cancel')
+  await expect(ask('request')).rejects.toThrow(tooFast)
 })
 
 test('whoever changes nothing tells nobody', async () => {
