@@ -71,7 +71,8 @@ create table public.ad_requests (
                     email = '' or char_length(email) <= 120 and email ~ '^[^\s@]+@[^\s@]+\.[^\s@]+$'),
   placement       text not null default 'banner' check (placement in ('banner', 'sidebar')),
   weeks           int not null check (weeks in (1, 2, 4, 12)),
-  preferred_start date not null,
+  -- No infinity, which no page can show.
+  preferred_start date not null check (preferred_start between '2000-01-01' and '2200-01-01'),
   tagline         text not null default '' check (char_length(tagline) <= 120),
   link_url        text not null default '' check (app.is_business_link(link_url)),
   logo            text not null default '' check (app.is_logo(logo)),

@@ -6,12 +6,12 @@ create table public.live_sessions (
   host_id         uuid not null default auth.uid() references auth.users on delete cascade,
   title           text not null check (char_length(title) between 3 and 120),
   description     text not null default '' check (char_length(description) <= 1000),
-  starts_at       timestamptz not null,
+  starts_at       timestamptz not null check (starts_at between '2000-01-01Z' and '2200-01-01Z'),
   youtube_id      text check (youtube_id ~ '^[A-Za-z0-9_-]{11}$'),
   status          text not null default 'scheduled' check (status in ('scheduled', 'live', 'ended', 'cancelled')),
   started_at      timestamptz,
   summary         text not null default '' check (char_length(summary) <= 2000),
-  next_meeting_at timestamptz,
+  next_meeting_at timestamptz check (next_meeting_at <= '2200-01-01Z'),
   -- Where the picture comes from: the site's own room, or the host's channel.
   stream          text not null default 'livekit' check (stream in ('livekit', 'youtube')),
   -- The host keeps a recording on their device, and everybody sees that.

@@ -46,6 +46,12 @@ test.each<[method: string, address: string, body: unknown, status: number]>([
   ['PATCH', 'rest/v1/tav_pos_sales?status=eq.completed', { status: 'voided' }, 403],
   ['DELETE', 'rest/v1/tav_pos_sales?status=eq.completed', undefined, 403],
   ['POST', 'rest/v1/threads', { title: 'Yams', images: nested }, 413],
+  [
+    'POST',
+    'rest/v1/ad_requests',
+    { business: 'Yams', contact_name: 'Ada', phone: '08031234567', weeks: 1, preferred_start: 'infinity' },
+    400,
+  ],
   ['POST', 'rest/v1/rpc/tav_search', { p_words: nested }, 413],
   ['POST', 'functions/v1/tavro-live', { action: oddly }, 400],
   ['POST', 'functions/v1/tavro-live', { action: 'hall-turn', session: oddly, target: nested }, 403],
