@@ -67,6 +67,10 @@ test('on a phone without room for it, the right code signs in for this visit', a
   await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀, Ada' })).toBeVisible()
   await page.getByRole('button', { name: 'Share a post' }).click()
   await page.getByLabel('Details', { exact: true }).fill('Written without room')
+  // Phones load the page anew by themselves, and so does a new release.
+  await page.reload()
+  await expect(page.getByText('You have a draft.')).toBeVisible()
+  await page.getByRole('button', { name: 'Share a post' }).click()
   await page.getByRole('button', { name: 'Publish post' }).click()
   await expect(said(page)).toHaveText('Post published')
 })
