@@ -120,9 +120,11 @@ export async function dropFilms(paths: (string | null | undefined)[]): Promise<v
 /** Films that arrived while the page was closed before it could say what they are. Another tab's may still be on its way. */
 export async function dropForgottenFilms(): Promise<void> {
   const folder = `review/${uid()}`
-  const { data } = await state.sb!.storage.from(FILMS).list(folder)
+  const { data } = await state.sb!.storage.from(FILMS).list(folder, { limit: 1000 })
   const old = data?.filter(({ id, created_at }) => id && Date.now() - ms(created_at) > DAY) ?? []
-  await dropFilms(old.map(({ name }) => `${folder}/${name}`))
+  await dropFilms(
+    old.flatMap(({ name }) => [`${folder}/${name}`, `${folder}/thumbs/${name.replace(/\..*/, '.jpg')}`]),
+  )
 }
 
 export type VideoComment = Rows<'vantu_list_comments'>[number]

@@ -46,6 +46,8 @@ export async function search(text: string, category: string): Promise<void> {
 
 export function showFeed(name: Feed): void {
   known.search = null
+  // A creator may have accepted a follower since, or somebody published the first video.
+  if (!known.feeds[name].ids?.length) known.feeds[name] = emptyList()
   Object.assign(here, { view: 'feed', feed: name, watched: null })
   renderPlace()
 }

@@ -93,6 +93,7 @@ test('a member finds a video, watches, likes and talks about it, and tries again
   const film = viewer.locator('video.vt-film')
   await expect.poll(() => film.evaluate((one: HTMLVideoElement) => one.readyState)).toBeGreaterThan(0)
   await shot(viewer, 'creators-watch')
+  await expectAccessible(viewer, '#vantuView')
   await film.evaluate((one: HTMLVideoElement) => {
     one.muted = true
     one.currentTime = 1

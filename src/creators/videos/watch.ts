@@ -122,7 +122,7 @@ function actions(video: Video) {
   const { id, creator_id, creator_name, liked, bookmarked } = video
   return html`<div class="row-of">
     ${deleteButton(video)}
-    <button class="btn small vt-like ${liked ? 'pressed' : ''}" type="button" data-vt-like=${id} aria-label="${liked ? 'Unlike' : 'Like'} video">
+    <button class="btn small vt-like ${liked ? 'pressed' : ''}" type="button" data-vt-like=${id} aria-label="${liked ? 'Unlike' : 'Like'} video, ${shortCount(video.likes_count)}">
       ${icon('like')}<span data-vt-likecount>${shortCount(video.likes_count)}</span>
     </button>
     <button class="btn small" type="button" data-vt-comments=${id}>
