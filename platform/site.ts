@@ -222,7 +222,8 @@ function load(folder: string): Map<string, SiteFile> {
 async function pack(path: string) {
   if (!/^(text|application|image\/svg)/.test(types[extname(path)] ?? '')) return
   const bytes = await readFile(path)
-  if (bytes.length < 1024) return
+  // Beside a file that keeps its name, the server may still hold the packed form of the last release, and hand that out.
+  if (bytes.length < 1024 && basename(dirname(path)) === 'assets') return
   const quality = { params: { [constants.BROTLI_PARAM_QUALITY]: 11 } }
   await Promise.all([
     promisify(brotliCompress)(bytes, quality).then((packed) => writeFile(`${path}.br`, packed)),
