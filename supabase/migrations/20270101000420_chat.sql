@@ -72,7 +72,7 @@ create table app.chat_files (
   chat_id    uuid not null references app.chats on delete cascade,
   owner_id   uuid not null references auth.users on delete cascade,
   name       text not null check (char_length(name) between 1 and 200),
-  mime       text not null,
+  mime       text not null check (char_length(mime) <= 100),
   size       bigint not null check (size between 1 and 52428800),
   path       text not null unique generated always as (owner_id || '/' || id) stored
 );
@@ -518,7 +518,7 @@ begin
   perform app.require_write('media');
   if not exists (
     select from storage.buckets, unnest(allowed_mime_types) allowed
-    where id = 'tavro-chat' and lower(m) like replace(allowed, '*', '%')
+    where id = 'tavro-chat' and lower(m) like replace(allowed, '*', '%') and char_length(m) <= 100
   ) then
     raise exception 'Choose a photo, video, audio, PDF, text, ZIP or Word file.';
   end if;

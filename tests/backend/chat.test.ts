@@ -366,6 +366,8 @@ describe('a direct chat', () => {
     ['text/html', 9, 'Choose a photo, video, audio, PDF, text, ZIP or Word file.'],
     ['image/svg+xml', 9, 'Choose a photo, video, audio, PDF, text, ZIP or Word file.'],
     ['', 9, 'Choose a photo, video, audio, PDF, text, ZIP or Word file.'],
+    // Everybody in the chat would load it with each message.
+    [`audio/webm;${'x'.repeat(100)}`, 9, 'Choose a photo, video, audio, PDF, text, ZIP or Word file.'],
   ])('a file of type %j with %i bytes: %s', async (type, size, refusal) => {
     const { ada, chat } = await friends()
     const upload = `select tav_chat_upload('direct', $1, 'file', $2, $3)`
