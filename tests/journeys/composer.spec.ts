@@ -9,6 +9,7 @@ test('three photos are published, one of them as a story with a caption', async 
   const ada = await town.member()
   const page = await memberPage(ada)
   await compose(page, 'Market day in Ferun!')
+  await expect(page.getByRole('heading', { name: 'Latest posts' })).toBeHidden()
   const taken = await photo(page, 1600, 1200)
   // As a phone writes it: the place beside the picture.
   const place = Buffer.concat([Buffer.from([0xff, 0xe1, 0, 20]), Buffer.from('Exif\0\0 here we live')])
