@@ -277,11 +277,12 @@ select pg_temp.post(p.number), demo.member(m.number)
 from posts p join people m on m.full_name not like p.who || ' %'
 where p.number < 28 and pg_temp.chance(p.body, m.mail) < p.liked + 25;
 
+-- Of posts that have left the home page: there they would stand twice.
 insert into tav_post_reposts (user_id, thread_id, created_at) values
-  (pg_temp.member('Morenike'), pg_temp.post(4), now() - interval '2 hours'),
-  (pg_temp.member('Dayo'), pg_temp.post(19), now() - interval '5 days'),
-  (pg_temp.member('Ronke'), pg_temp.post(11), now() - interval '40 hours'),
-  (pg_temp.member('Bisi'), pg_temp.post(6), now() - interval '7 hours');
+  (pg_temp.member('Morenike'), pg_temp.post(25), now() - interval '2 hours'),
+  (pg_temp.member('Dayo'), pg_temp.post(26), now() - interval '5 days'),
+  (pg_temp.member('Ronke'), pg_temp.post(21), now() - interval '40 hours'),
+  (pg_temp.member('Bisi'), pg_temp.post(24), now() - interval '7 hours');
 
 insert into tav_member_follows (follower_id, following_id, status, created_at)
 select demo.member(a.number), demo.member(b.number), 'approved', now() - make_interval(days => least(a.joined, b.joined) / 2)
