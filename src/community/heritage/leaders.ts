@@ -54,11 +54,11 @@ const portrait = ({ id, name, office, area, years }: Officeholder) => html`<li>
 export const TavroLeaders = {
   render: () => html`<section class="stack" aria-labelledby="htLeaders">
     <div class="row-of">
-      <div>
+      <div class="ht-title">
         <p class="kicker">PUBLIC SERVICE · CURRENT OFFICEHOLDERS</p>
         <h2 id="htLeaders">Leaders serving our community</h2>
       </div>
-      <small class="push">Checked ${CHECKED}</small>
+      <small>Checked ${CHECKED}</small>
     </div>
     <p>National leadership and the representatives serving Arkelo. Swipe the frames to see everyone.</p>
     <div
