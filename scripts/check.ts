@@ -7,7 +7,7 @@ await refreshTypes()
 if (process.argv[2] === 'check') {
   const steps = [
     ['tsc', '--noEmit'],
-    ['biome', 'check', '--diagnostic-level=error'],
+    ['biome', 'check', '--diagnostic-level=error', ...process.argv.slice(3)],
   ]
   const failed = steps.filter(([program, ...args]) => {
     const run = spawnSync(join('node_modules/.bin', program!), args, {
