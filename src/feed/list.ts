@@ -5,6 +5,7 @@ import type { Json } from '../core/backend/database.types'
 import { BOARD_LENGTH } from '../core/backend/limits'
 import { CAT } from '../core/backend/vocabulary'
 import { added } from '../core/features/features'
+import { hasAdvertColumn } from '../core/page/adverts'
 import { uid } from '../core/people/people'
 import { dailyLockCard, dailyLocked } from '../core/people/rights'
 import { type Cards, reading } from '../core/posts/forum'
@@ -65,10 +66,14 @@ export function sortBy(sort: typeof state.sort): void {
 /** After so many posts comes what features add among them. */
 const AMONG = 3
 
-/** On wide screens adverts have a column of their own. */
 const isWide = matchMedia('(min-width: 1100px)')
+/** What an advert takes over the posts, unless it stands in the column beside them; challenges show this week's too. */
+const roomOver = () => {
+  const advert = isWide.matches ? (hasAdvertColumn() ? 0 : 136) : 164
+  return state.cat === 'challenges' ? advert + 160 : advert
+}
 const overPosts = () =>
-  html`<div ${keepsRoom(`list-${state.cat}`, isWide.matches ? 0 : 164)}><div class="week">${added('list-top')}</div></div>`
+  html`<div ${keepsRoom(`list-${state.cat}`, roomOver())}><div class="week">${added('list-top')}</div></div>`
 
 const loading = html`<div class="card loading" role="status">Loading posts…<br />Connecting to the forum.</div>`
 

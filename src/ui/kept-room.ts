@@ -32,8 +32,9 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
   const show = () => {
     const { offsetHeight: height } = content
     content.style.opacity = height ? '' : '0'
-    // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it.
-    place.classList.toggle('has-room', height < room / 2)
+    // In a new town next to nothing may come. The room stays for this visit, since somebody reads below it. A large
+    // gap shows a picture.
+    place.classList.toggle('has-room', room - height > 200)
   }
   let showing: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined

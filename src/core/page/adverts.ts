@@ -5,10 +5,11 @@ import { added, keptAdded } from '../features/features'
 import { state } from '../state'
 
 const FEED = new Set(['home', 'all', 'discussion'])
+export const hasAdvertColumn = () => state.view === 'list' && FEED.has(state.cat)
 
 /** The column beside the feed on wide screens: what the town is asked to join, and its businesses. */
 export function drawAdverts(): void {
-  const shown = state.view === 'list' && FEED.has(state.cat)
+  const shown = hasAdvertColumn()
   document.body.classList.toggle('desktop-feed-columns', shown)
   if (!shown) return
   const adverts = added('adverts')

@@ -8,6 +8,7 @@ import { state } from '../../core/state'
 import { failed } from '../../ui/failed'
 import { choice } from '../../ui/field'
 import { icon, plus } from '../../ui/icon'
+import { keepsRoom } from '../../ui/kept-room'
 import { promoBar } from './challenges'
 import { type Feed, findVideos, PAGE, readFeed } from './data'
 import { films, renewPicture, savesData } from './player'
@@ -69,7 +70,11 @@ export function libraryView() {
       options: [['', 'All videos'], ...CATEGORIES],
       chosen: (category) => search(known.search?.text ?? '', category),
     })}
-    ${here.feed === 'foryou' && !isFiltered ? promoBar() : nothing}
+    ${
+      here.feed === 'foryou' && !isFiltered
+        ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 96 : 44)}><div>${promoBar()}</div></div>`
+        : nothing
+    }
     <div class="row-of">
       <h2>${heading()}</h2>
       ${
