@@ -7,11 +7,11 @@ import type { Database, Ground } from './ground.ts'
 import { jobsOf, runJob } from './jobs.ts'
 import {
   applyMigrations,
-  neverArriving,
   refuseForEveryRow,
   release,
   startAfresh,
   statementsOf,
+  unfitForTown,
 } from './migrations.ts'
 import { setUpProject } from './project.ts'
 import { startPostgres } from './testing/postgres.ts'
@@ -171,10 +171,10 @@ it.each([
 
 describe('a live town', () => {
   it('gets every migration of this project', async () => {
-    expect(await neverArriving(join(import.meta.dirname, '../supabase'))).toEqual([])
+    expect(await unfitForTown(join(import.meta.dirname, '../supabase'))).toEqual([])
   })
 
-  it('would miss what changes in a released file, or comes before it', async () => {
+  it('would miss what changes in a released file or comes before it, and waits for no long reader', async () => {
     const project = await mkdtemp(join(tmpdir(), 'tavro-release-'))
     const write = (name: string, text: string) => writeFile(join(project, 'migrations', name), text)
     await mkdir(join(project, 'migrations'))
@@ -183,16 +183,17 @@ describe('a live town', () => {
     await write('006_c.sql', 'create table c (id int)')
     expect(await release(project)).toBe(3)
     await write('002_a.sql', '-- A comment.\ncreate table a (id int)')
-    await write('007_more.sql', 'alter table b add name text')
-    expect(await neverArriving(project)).toEqual([])
+    await write('007_more.sql', `-- A name.\nset lock_timeout = '2s';\nalter table b add name text`)
+    expect(await unfitForTown(project)).toEqual([])
 
     await write('004_b.sql', 'create table b (id int, name text)')
     await rm(join(project, 'migrations/006_c.sql'))
     await write('003_late.sql', 'create table d (id int)')
-    expect(await neverArriving(project)).toEqual([
+    expect(await unfitForTown(project)).toEqual([
       '004_b.sql is released: put the change into a new file.',
       '006_c.sql is released: put the change into a new file.',
       '003_late.sql is new: give it a number after 006_c.sql.',
+      `003_late.sql is new: begin it with "set lock_timeout = '2s';".`,
     ])
     await rm(project, { recursive: true })
   })

@@ -37,21 +37,27 @@ export async function release(project: string): Promise<number> {
 }
 
 /**
- * What a live town would never get: the hosted service knows the migrations that it has by their numbers alone, and takes
- * only those that come after them.
+ * What a live town would never get, for the hosted service knows the migrations that it has by their numbers alone, and
+ * takes only those that come after them; and what could hold it up. Whoever reads a table for long, as a backup does,
+ * keeps a change of it waiting, and everybody else waits behind that.
  */
-export async function neverArriving(project: string): Promise<string[]> {
+export async function unfitForTown(project: string): Promise<string[]> {
   const released: Record<string, string> = JSON.parse(await readFile(join(project, RELEASED), 'utf8'))
+  const last = Object.keys(released).sort().at(-1)
+  if (!last) return []
   const files = await migrationFiles(join(project, 'migrations'))
   const now = new Map(files.map(({ path, checksum }) => [basename(path), checksum]))
-  const last = Object.keys(released).sort().at(-1) ?? ''
+  const added = files.filter(({ path }) => !released[basename(path)])
   return [
     ...Object.entries(released)
       .filter(([name, checksum]) => now.get(name) !== checksum)
       .map(([name]) => `${name} is released: put the change into a new file.`),
-    ...[...now.keys()]
-      .filter((name) => !released[name] && name < last)
-      .map((name) => `${name} is new: give it a number after ${last}.`),
+    ...added
+      .filter(({ path }) => basename(path) < last)
+      .map(({ path }) => `${basename(path)} is new: give it a number after ${last}.`),
+    ...added
+      .filter(({ text }) => !/^set lock_timeout\b/i.test(withoutComments(text)))
+      .map(({ path }) => `${basename(path)} is new: begin it with "set lock_timeout = '2s';".`),
   ]
 }
 

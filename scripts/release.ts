@@ -1,7 +1,7 @@
-import { neverArriving, release } from '../platform/migrations.ts'
+import { release, unfitForTown } from '../platform/migrations.ts'
 
 /** `npm run release`: a live town has the migrations as they are now. From here on a test keeps them so. */
-const problems = await neverArriving('supabase')
+const problems = await unfitForTown('supabase')
 if (problems.length) {
   console.error(problems.join('\n'))
   process.exit(1)
