@@ -1,6 +1,6 @@
 import { signOut } from '../core/account/session'
 import { rowsChanged } from '../core/backend/backend'
-import { dropPhotos } from '../core/backend/files'
+import { dropMyFiles } from '../core/backend/files'
 import { closePanels, render } from '../core/page/frame'
 import { understood } from '../core/people/me'
 import { uid } from '../core/people/people'
@@ -28,7 +28,6 @@ export async function deleteMyDetails(button: HTMLElement): Promise<void> {
   const { sb } = state
   const me = uid()
   if (!sb || !me) return
-  const photo = state.people.get(me)?.avatarPath
   ;(button as HTMLButtonElement).disabled = true
   // The private details go last: whoever is told that nothing was deleted must still have them.
   const gone = rowsChanged(await sb.from('profiles').delete().eq('id', me).select('id'))
@@ -38,7 +37,7 @@ export async function deleteMyDetails(button: HTMLElement): Promise<void> {
   }
   const { error } = await sb.from('members').delete().eq('user_id', me).select('user_id')
   // A file that stays behind is named by nothing.
-  if (photo) await dropPhotos([photo])
+  await dropMyFiles().catch(() => {})
   closePanels()
   await signOut()
   toast(

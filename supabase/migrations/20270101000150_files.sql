@@ -136,3 +136,13 @@ grant execute on function app.is_shown to authenticated;
 
 create policy "photos: what is shown stays" on storage.objects as restrictive for delete to authenticated
   using (bucket_id <> 'photos' or not app.is_shown(app.photo_of(name)));
+
+-- All files that this member has sent, by bucket. Who deletes their details removes what the policies let go.
+create function public.tav_my_files() returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_object_agg(bucket_id, names), '{}')
+  from (
+    select bucket_id, jsonb_agg(name) as names from storage.objects where owner_id = auth.uid()::text group by bucket_id
+  ) sent
+$$;
+grant execute on function public.tav_my_files to authenticated;

@@ -327,7 +327,7 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   expect(await entries()).toEqual(before)
 })
 
-test('"Delete my details" takes profile, details and photo, and leaves the posts', async ({
+test('"Delete my details" takes profile, details and files, and leaves the posts', async ({
   town,
   memberPage,
   faults,
@@ -339,6 +339,19 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
   const page = await memberPage(ada)
   await page.goto('/')
   await expect(page.getByRole('heading', { name: 'Ẹ káàbọ̀' })).toBeVisible()
+  const [film, picture] = [`review/${ada.id}/${'0'.repeat(32)}.mp4`, `${ada.id}/market.jpg`]
+  await page.evaluate(
+    async ([film, picture]) => {
+      const { storage } = window.TavroCommunity.client!
+      const canvas = new OffscreenCanvas(9, 9)
+      canvas.getContext('2d')
+      const photo = await canvas.convertToBlob({ type: 'image/jpeg' })
+      await storage.from('creator-review').upload(film!, new Blob(['…'], { type: 'video/mp4' }))
+      await storage.from('photos').upload(picture!, photo)
+    },
+    [film, picture],
+  )
+  await town.sql('update threads set images = array[$1] where id::text = $2', [picture, post])
   await page.evaluate(() => window.TavroCommunity.signIn())
   const ask = page.locator('#regExtra').getByRole('button', { name: 'Delete my details' })
   await ask.click()
@@ -350,13 +363,19 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
       await town.sql(
         `select (select count(*) from profiles where id::text = $1) as profiles,
            (select count(*) from members where user_id::text = $1) as details,
-           (select count(*) from storage.objects where name like $1 || '/%') as photos,
+           array(select bucket_id from storage.objects where owner_id = $1 order by name) as files,
            (select count(*) from threads where author_id::text = $1) as posts,
            (select count(*) from auth.users where id::text = $1) as accounts`,
         [ada.id],
       )
     )[0]
-  expect(await left()).toEqual({ profiles: 1, details: 1, photos: 1, posts: 1, accounts: 1 })
+  expect(await left()).toEqual({
+    profiles: 1,
+    details: 1,
+    files: ['photos', 'photos', 'creator-review'],
+    posts: 1,
+    accounts: 1,
+  })
   const confirm = page.locator('#deleteMeConfirm').getByRole('button', { name: 'Delete my details' })
   const refuse = (route: Route) =>
     route.request().method() === 'DELETE' ? route.fulfill({ json: [] }) : route.continue()
@@ -369,7 +388,7 @@ test('"Delete my details" takes profile, details and photo, and leaves the posts
   await confirm.click()
   await expect(said(page)).toHaveText('Your details have been deleted and you have been signed out.')
   await expect(page.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
-  expect(await left()).toEqual({ profiles: 0, details: 0, photos: 0, posts: 1, accounts: 1 })
+  expect(await left()).toEqual({ profiles: 0, details: 0, files: ['photos'], posts: 1, accounts: 1 })
   await page.goto(`/#post-${post}`)
   await expect(page.getByRole('heading', { name: 'The road to Meleku is open.' })).toBeVisible()
   await page.reload()

@@ -54,6 +54,16 @@ export async function dropPhotos(paths: readonly string[]): Promise<void> {
     .catch(() => {})
 }
 
+/** Removes all that this member has sent and nothing shows any more. */
+export async function dropMyFiles(): Promise<void> {
+  const { storage } = state.sb!
+  const { data } = await state.sb!.rpc('tav_my_files')
+  for (const [bucket, paths] of Object.entries((data ?? {}) as Record<string, string[]>)) {
+    // The service takes at most a thousand at a time.
+    while (paths.length) await storage.from(bucket).remove(paths.splice(0, 1000))
+  }
+}
+
 async function put(file: Blob, way?: Way): Promise<string> {
   const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
   const smaller = await forCards(typed)
