@@ -175,7 +175,8 @@ begin
   perform app.keep_pace('videos', 30, '1 day');
 
   new.size_bytes := (film ->> 'size')::bigint;
-  new.hashtags := array(select lower(tag) from unnest(new.hashtags) with ordinality as t (tag, place) order by place);
+  new.hashtags := array(select lower(tag) from unnest(new.hashtags) with ordinality as t (tag, place)
+    where tag <> '' order by place);
   new.status := case when app.is_moderator() then 'published' else 'processing' end;
   return new;
 end $$;
