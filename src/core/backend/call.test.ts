@@ -15,6 +15,7 @@ test.each([
   ['a row is protected', { code: '42501', message: 'new row violates row-level security policy' }, OWN],
   ['it took too long', { code: '57014', message: 'canceling statement due to statement timeout' }, OWN],
   ['a gateway gave up', { message: '<html>504 Gateway Time-out</html>' }, OWN],
+  ['the service is unpaid', { name: 'AuthApiError', status: 402, message: 'exceed_egress_quota' }, OWN],
   ['the rules let no row change', null, OWN],
   ['the line broke', { code: '', message: 'TypeError: Failed to fetch' }, LINE],
   ['nobody answered', undefined, LINE],

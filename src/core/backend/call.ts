@@ -38,11 +38,14 @@ export function explain(error: unknown, otherwise?: string): string {
   return whatFailed && !whatFailed.includes('try again') ? `${whatFailed} ${NO_LINE}` : NO_LINE
 }
 
-/** The site's functions raise sentences, and the sign-in speaks to people. Of missing rights the database names tables. */
+/**
+ * The site's functions raise sentences, and the sign-in speaks to people, unless the hosted service has not been paid
+ * (402). Of missing rights the database names tables.
+ */
 const isForMembers = ({ code, message, name, status = 0 }: Fault) =>
   code === 'P0001' ||
   (code === '42501' && !/^(permission denied|new row violates|must be )/.test(message)) ||
-  (name === 'AuthApiError' && status < 500)
+  (name === 'AuthApiError' && status < 500 && status !== 402)
 
 /** What the backend answers to a question or a change. */
 export async function answerTo<Given extends Answer>(
