@@ -6,11 +6,11 @@ import { expect, test } from '../support/town.ts'
 const HOUR = 3_600_000
 
 /** As after a night: the device has to renew the session before it asks anything. */
-const runOut = (page: Page) =>
-  page.evaluate(() => {
+const runOut = (page: Page, changed = {}) =>
+  page.evaluate((changed) => {
     const session = JSON.parse(localStorage.getItem('sb-127-auth-token')!)
-    localStorage.setItem('sb-127-auth-token', JSON.stringify({ ...session, expires_at: 1 }))
-  })
+    localStorage.setItem('sb-127-auth-token', JSON.stringify({ ...session, expires_at: 1, ...changed }))
+  }, changed)
 
 /** What the pages ask the backend from now on. */
 function questions(context: BrowserContext, address: RegExp) {
@@ -49,6 +49,31 @@ for (const status of [429, 402, 544]) {
     expect(refusals).toBe(4)
   })
 }
+
+test('a post waits for a renewal that is refused for more than a minute', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 4(01|29) /)
+  const page = await memberPage(await town.member())
+  await page.clock.install()
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Share a post' }).click()
+  await page.getByLabel('Details', { exact: true }).fill('Written in a crowd')
+  let refusals = 0
+  await page.route('**/auth/v1/token?*', (route) => {
+    refusals++
+    return route.fulfill({ status: 429, json: { message: 'Request rate limit reached' } })
+  })
+  await runOut(page, { access_token: 'no longer taken' })
+  await page.getByRole('button', { name: 'Publish post' }).click()
+  const later = () => page.clock.runFor(5000)
+  await expect.poll(() => later().then(() => refusals), { intervals: [50] }).toBeGreaterThan(15)
+  await page.unroute('**/auth/v1/token?*')
+  await later()
+  await expect(said(page)).toHaveText('Post published')
+})
 
 test('on a phone without room for it, the right code signs in for this visit', async ({ page, town }) => {
   const { email } = await town.member({ firstName: 'Ada' })
