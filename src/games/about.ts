@@ -6,6 +6,7 @@ export default {
       cat: 'events',
       also: ['#games'],
       menu: [120, 'Games'],
+      stays: true,
       search: ['🎮', 'Games', 'Word search, Ludo and Whot', 'games ludo whot word search play', 80],
     },
   },

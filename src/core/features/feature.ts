@@ -54,6 +54,8 @@ export interface Place extends Entry {
   section?: string
   /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
   opener?: keyof Community & string
+  /** It draws its parts once: unlike other places for members it stays in the page after the sign-out. */
+  stays?: true
   /** Posts are opened from it, and lead back here. */
   showsPosts?: true
   /** As wide as lines are read well. */

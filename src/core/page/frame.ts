@@ -78,7 +78,7 @@ export function renderViews(): void {
 function emptyClosed(shown: HTMLElement): void {
   for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
     const place = one === shown ? placeNow() : placeNamed(one.dataset.place!)
-    if (place && !isOpen(place)) draw(one, null)
+    if (place && !place.stays && !isOpen(place)) draw(one, null)
   }
 }
 
