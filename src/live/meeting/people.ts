@@ -11,7 +11,7 @@ import { SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
 import { latestAnswer } from '../../ui/latest'
-import { toast } from '../../ui/toast'
+import { endToast, toast } from '../../ui/toast'
 import { askRoom } from '../ask-room'
 import { loadSessions, openId } from '../record'
 
@@ -101,6 +101,8 @@ export async function openPeople(): Promise<void> {
   const problem = await refreshPeople().catch(({ message }) => message)
   if (!meeting.state?.people) return toast(problem || 'Join the meeting first.')
   dialog?.close()
+  // It told who waits.
+  endToast()
   status = ''
   const opened = openDialog(
     {
