@@ -4,5 +4,5 @@ export const prefersStill = () => matchMedia('(prefers-reduced-motion: reduce)')
 /** Scrolls until the element stands under the header. */
 export const bringToTop = (element: Element | null | undefined) => bringUp(element, 'start')
 
-export const bringUp = (element: Element | null | undefined, block: 'start' | 'end') =>
+export const bringUp = (element: Element | null | undefined, block: 'start' | 'end' | 'nearest') =>
   element?.scrollIntoView({ block, behavior: prefersStill() ? 'auto' : 'smooth' })

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
 import { fmtHere } from '../../lib/time'
 import { icon } from '../../ui/icon'
+import { bringUp } from '../../ui/motion'
 import { isRequest, leadOf, type Notice, titleOf } from './rules'
 
 interface Panel {
@@ -27,10 +28,16 @@ export const panelView = (panel: Panel) => html`<div class="nt-head">
       : nothing
   }
   ${content(panel)}
-  <details class="nt-settings">
+  <details class="nt-settings" @toggle=${showWhole}>
     <summary>Notification settings${icon('down')}</summary>
     <div id="tavNotificationSettings">${added('notice-settings')}</div>
   </details>`
+
+/** They open at the end of the list, below what the panel shows. */
+const showWhole = ({ target }: Event) => {
+  const settings = target as HTMLDetailsElement
+  if (settings.open) bringUp(settings, 'nearest')
+}
 
 function content({ isMember, notices, error, reload, follow }: Panel) {
   if (!isMember) {
