@@ -14,7 +14,7 @@ import { SIGN_IN_FIRST, settingsView } from './view'
 
 const places = { inbox: document.createElement('div'), me: document.createElement('div') }
 places.me.id = 'tavPushProfile'
-for (const place of Object.values(places)) place.className = 'tav-push'
+for (const place of Object.values(places)) place.className = 'tav-push stack'
 
 let busy = false
 let note = ''

@@ -83,6 +83,8 @@ const switchedOff = ({ busy }: Settings) => html`<p>
     🔔 Get alerts when a moderator goes live or someone replies to your comment. You can also choose post and group
     alerts. Browser permission is needed for alerts while Tavro is closed.
   </p>
-  <button class="btn" type="button" data-push="on" ?disabled=${busy} aria-busy=${busy ? 'true' : nothing}>
-    ${busy ? 'Turning on…' : 'Turn on notifications'}
-  </button>`
+  <div>
+    <button class="btn" type="button" data-push="on" ?disabled=${busy} aria-busy=${busy ? 'true' : nothing}>
+      ${busy ? 'Turning on…' : 'Turn on notifications'}
+    </button>
+  </div>`
