@@ -1,7 +1,7 @@
 import './games.css'
 import { html } from 'lit-html'
 import type { Feature } from '../core/features/feature'
-import { advice, findReason, remedy } from '../core/page/not-loaded'
+import { advice, findAdvice, remedy } from '../core/page/not-loaded'
 import { beforeReload } from '../ui/before-reload'
 import { byId, draw, show } from '../ui/draw'
 import { expose } from '../ui/expose'
@@ -109,7 +109,7 @@ function choose(key: string) {
   game.load().then(bringUp, async () => {
     // Some browsers never ask again for code that once did not come.
     if (isAgain && navigator.onLine) return location.reload()
-    await findReason()
+    await findAdvice()
     failed = key
     if (chosen === key) TavroGames.renderVisibility(true)
   })

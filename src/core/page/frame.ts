@@ -14,7 +14,7 @@ import { drawAdverts } from './adverts'
 import { arriveAt } from './arrival'
 import { findFocus } from './focus'
 import { drawMenus } from './menu'
-import { advice, findReason, remedy } from './not-loaded'
+import { advice, findAdvice, remedy } from './not-loaded'
 import { openSignIn } from './panels'
 import { fitToScreen } from './tall-view'
 
@@ -133,7 +133,7 @@ function enter(place: Located): void {
   const { feature } = place
   const record = feature.records.find(({ draw }) => draw?.[place.name])
   const isWanted = !record && !feature.code && (isAsked || !feature.failed)
-  if (isWanted && feature.about.load) codeOf(feature).catch(() => findReason().then(render))
+  if (isWanted && feature.about.load) codeOf(feature).catch(() => findAdvice().then(render))
   if (!record || !state.sb) return
   here = { place, id, member }
   void record.enter?.[place.name]?.(id)

@@ -1,7 +1,7 @@
 import { codeNamedIn, isWhatWasAsked } from '../../lib/served'
 import { MINUTE, SECOND } from '../../lib/time'
 import { keep, recall } from '../../ui/storage'
-import { toast } from '../../ui/toast'
+import { endToast, toast } from '../../ui/toast'
 import { isFree } from './focus'
 
 // What happens when code does not come. After a release the host may have lost what a page that stayed open asks for.
@@ -30,8 +30,15 @@ export const findReason = (): Promise<void> => {
   return finding
 }
 let finding: Promise<void> | undefined
+
 // Also where nobody tapped: whatever is awake on every page may be what is missing.
 addEventListener('vite:preloadError', findReason)
+
+/** The same for a place that shows `advice` and `remedy` itself: it need not be said twice. */
+export async function findAdvice(): Promise<void> {
+  await findReason()
+  if (reason === 'release') endToast()
+}
 
 async function find(): Promise<void> {
   reason = await reasonNow()
