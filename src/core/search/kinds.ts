@@ -5,10 +5,11 @@ import { allPages } from '../backend/backend'
 import { CAT } from '../backend/vocabulary'
 import type { Entry, FoundRow } from '../features/feature'
 import { collected } from '../features/features'
+import { siteContent } from '../page/wording'
 import { holdPeople, nameOf, person, profileOf } from '../people/people'
 import { dailyLocked } from '../people/rights'
 import { state } from '../state'
-import { matching } from './find'
+import { matching, snippet } from './find'
 
 // What the core itself finds: pages here, and what members wrote in the database.
 
@@ -35,14 +36,26 @@ const searched = [...collected<Entry>('places'), ...collected<Entry>('entries')]
 
 export function findPages(words: string[]): Found {
   const found = matching(searched, ({ search: [, title, line, more] }) => `${title} ${line} ${more}`, words)
-  const rows = found.slice(0, MOST).map(({ action, search: [icon, title, line] }) => ({
+  const rows = found.map(({ action, search: [icon, title, line] }) => ({
     icon,
     title,
     line,
     tap: { action },
   }))
-  return { count: found.length, rows }
+  const all = [...rows, ...(words.length ? townPages(words) : [])]
+  return { count: all.length, rows: all.slice(0, MOST) }
 }
+
+/** What the town's editors have published: where the nurse is at night, for example. */
+const townPages = (words: string[]): Row[] =>
+  matching(siteContent().pages, ({ title, body }) => `${title} ${body}`, words).map(
+    ({ id, title, body }) => ({
+      icon: '📄',
+      title,
+      line: snippet(body, words),
+      tap: { address: `#page-${id}` },
+    }),
+  )
 
 // ---- In the database
 

@@ -10,6 +10,13 @@ export default {
         'Music, playlists and recordings from our community.',
         'Sign in to listen and build playlists. Artists apply for moderator approval before uploading.',
       ],
+      search: [
+        '🎵',
+        'Arkelo Viveverove',
+        'Music, playlists and recordings from our community.',
+        'songs artists albums listen',
+        170,
+      ],
     },
   },
   entries: {

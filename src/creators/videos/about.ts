@@ -14,6 +14,13 @@ export default {
         'Meet Arkelo content creators and discover their published work.',
         'Sign in to explore the creator feed, follow creators and share your own videos.',
       ],
+      search: [
+        '🎬',
+        'Arkelo Creators',
+        'Meet Arkelo content creators and discover their published work.',
+        'videos films clips channels watch',
+        155,
+      ],
     },
   },
   entries: {

@@ -132,6 +132,17 @@ test('the site’s words change on open pages, and a draft is read by editors al
   await owner.getByLabel('Publish this page now').check()
   await owner.getByRole('button', { name: 'Save page' }).click()
   await expect(page.getByRole('heading', { name: 'Clinic hours' })).toBeVisible()
+
+  // Whoever needs it may not know where it stands.
+  await page.getByRole('link', { name: 'Tavro Arkelo' }).click()
+  await page.waitForFunction(() => window.TavroSearch)
+  await page.evaluate(() => window.TavroSearch!.open())
+  await page.getByRole('searchbox', { name: 'Search Tavro' }).fill('eight clinic')
+  await page
+    .getByRole('dialog', { name: 'Search Tavro' })
+    .getByRole('button', { name: 'Clinic hours' })
+    .click()
+  await expect(page.getByRole('heading', { name: 'Clinic hours' })).toBeVisible()
   await page.getByRole('button', { name: 'Open categories' }).click()
   await expect(page.getByRole('button', { name: 'Clinic hours' })).toBeVisible()
   await owner.getByRole('button', { name: 'Hide page' }).click()
