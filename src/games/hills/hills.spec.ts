@@ -64,7 +64,6 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
     )
   }, `tavro-hills-adventure-v1:${ada.id}`)
   await page.reload()
-  await openTrails(page)
   // Another trail would replace this run.
   await page.getByLabel('Your trail').selectOption('3. Arkelo Cloud Walk')
   await page.getByRole('button', { name: 'Play this trail →' }).tap()

@@ -88,7 +88,7 @@ place.addEventListener('change', ({ target }) => {
 })
 
 /** Ends a run and keeps it; the next time it goes on from its safe point. */
-function leave() {
+function leave(next = showLobby) {
   if (!now.playing) return
   const left = snapshot(now.playing)
   store()
@@ -97,10 +97,11 @@ function leave() {
   rules?.close()
   Object.assign(now, { playing: null, card: null, asking: false })
   setStage()
-  showLobby()
+  next()
 }
 
-addEventListener('pagehide', leave)
+// Whose phone loads the page anew goes on at the trails.
+addEventListener('pagehide', () => leave(render))
 addEventListener('tavro-game-access', () => {
   if (isOwner()) return
   // The run of the last member is kept under their name.

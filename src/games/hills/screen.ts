@@ -1,6 +1,7 @@
+import { beforeReload } from '../../ui/before-reload'
 import { byId, draw } from '../../ui/draw'
 import { savedGame } from '../../ui/saved-game'
-import { recall } from '../../ui/storage'
+import { keep, recall } from '../../ui/storage'
 import { TavroHillsAudio } from '../adventures/audio'
 import { takeStage } from '../adventures/stage'
 import { memberId, TavroGameAccess } from '../shared/access'
@@ -28,11 +29,17 @@ export const now: HillsScreen = {
 export const isPaused = () => now.card !== null
 export const isOn = () => now.playing !== null && !place.hidden && TavroGameAccess.allowed()
 
-/** The rescue expedition shares the section and comes first. */
-let isMenuWanted = false
+/** The rescue expedition shares the section and comes first, unless the phone has loaded the page anew at the trails. */
+const AT_TRAILS = 'tavro-at-trails'
+let isMenuWanted = beforeReload(AT_TRAILS) !== null
+
+function wantMenu(wanted: boolean) {
+  isMenuWanted = wanted
+  keep(AT_TRAILS, wanted ? 'yes' : null, 'tab')
+}
 
 export function showLobby() {
-  isMenuWanted = false
+  wantMenu(false)
   renderAt('play')
 }
 
@@ -41,7 +48,7 @@ export function render() {
   if (now.playing) return draw(overlay, hud(now))
   if (window.TavroExpedition && !isMenuWanted) {
     window.TavroExpedition.menu(place, () => {
-      isMenuWanted = true
+      wantMenu(true)
       renderAt('play')
       bringUpGame(place)
     })

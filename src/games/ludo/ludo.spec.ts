@@ -116,7 +116,12 @@ test('a room goes with the member who had it, and its code brings the member bac
   const page = await memberPage(ada)
   await enterRoom(page, code)
 
+  // A page that the phone loads anew is at the same table. Another day the code leads there.
   await page.reload()
+  await expect(controls(page)).toContainText('Kuve · your turn')
+  await page.goto('/about/')
+  await page.goto('/')
+  await openGame(page, 'Arkelo Ludo')
   await expect(page.getByLabel('12-character room code')).toHaveValue(code)
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(controls(page)).toContainText('Kuve · your turn')

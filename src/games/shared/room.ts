@@ -1,8 +1,10 @@
 import { explain } from '../../core/backend/call'
+import { beforeReload } from '../../ui/before-reload'
 import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
 import { keep, recall } from '../../ui/storage'
 import { mayPlayOnline, memberId } from './access'
+import { bringUpGame } from './section'
 
 /** What every room record holds, whatever the game. */
 export interface RoomRecord {
@@ -41,12 +43,14 @@ const patience = () => new Promise<never>((_, giveUp) => setTimeout(giveUp, 20_0
  */
 export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   let held: Room | null = null
+  /** The room at whose table the member sat when the phone loaded the page anew. */
+  let lost = beforeReload(wiring.storedAs)
   let owner = memberId()
   let visit = 0
   let looking = false
 
   const room = {
-    /** The code of the room, or of the last one, so that a member finds back after a reload. */
+    /** The code of the room, or of the last one, so that a member finds back another day. */
     code: remembered(wiring.storedAs),
     /** One line for the member: what failed, or what was sent. */
     note: '',
@@ -80,24 +84,28 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
     /** Looks for news now. */
     async look(): Promise<void> {
       checkMember()
+      const code = held?.code ?? lost
       const section = wiring.section()
-      if (!held || looking || room.busy || !section || section.hidden || document.hidden || !mayPlayOnline())
+      // Who has a room has registered.
+      if (!code || looking || room.busy || !section || section.hidden || document.hidden || !memberId())
         return
       const stillWanted = sameVisit()
       looking = true
-      const answer = await ask('state', held.code, { version: held.version })
-      if (!stillWanted() || !held) return
+      const before = held
+      const answer = await ask('state', code, { version: before?.version ?? 0 })
+      if (!stillWanted()) return
       looking = false
       if ('room' in answer) {
-        const before: Room = held
         const isBack = room.note === NO_ANSWER
         if (isBack) room.note = ''
         // Any other version is news, also a lower one: the database may have been put back.
-        if (answer.room.version === before.version) return isBack ? wiring.draw() : undefined
+        if (answer.room.version === before?.version) return isBack ? wiring.draw() : undefined
         take(answer.room)
-        wiring.moved?.(answer.room, before)
+        if (before) wiring.moved?.(answer.room, before)
         wiring.draw()
-      } else if (!room.note) tell(answer)
+        if (!before) bringUpGame(section)
+      } else if (!before && 'error' in answer && answer.error !== NO_ANSWER) lost = null
+      else if (!room.note) tell(answer)
     },
 
     /** Forgets the room and its code, after the member gave up the seat. */
@@ -117,6 +125,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   function beginVisit() {
     visit++
     looking = false
+    lost = null
   }
 
   function putAway() {
@@ -124,6 +133,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
     held = null
     room.busy = false
     room.note = ''
+    keep(wiring.storedAs, null, 'tab')
   }
 
   function sameVisit() {
@@ -137,6 +147,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   function take(answer: Room) {
     held = answer
     remember(answer.code)
+    keep(wiring.storedAs, answer.code, 'tab')
   }
 
   function tell(answer: Answer<Room>) {
@@ -170,6 +181,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
     }
   }
 
+  void room.look()
   poll(room.look, EVERY)
   addEventListener('tavro-game-chosen', () => void room.look())
   addEventListener('tavro-game-access', () => {
