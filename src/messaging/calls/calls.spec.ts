@@ -144,6 +144,18 @@ test('whoever hangs up can call back, and the empty call makes way', async ({ to
   await expect(card(bolas)).toContainText('Ada O.')
 })
 
+test('a voice note ends where a call begins, and waits to be sent', async ({ town, memberPage }) => {
+  const { chat, adas, bolas } = await friends(town, memberPage)
+  await bolas.goto(`/#tav-chat-direct-${chat}`)
+  await press(bolas, 'Record voice note')
+  await expect(bolas.getByText(/Recording voice note/)).toBeVisible()
+  await press(adas, 'Voice call Bola O.')
+  await expect(card(bolas)).toBeVisible()
+  await expectAllOff(bolas)
+  await press(bolas, 'Decline call')
+  await expect(bolas.getByText(/📎 Voice note/)).toBeVisible()
+})
+
 test('a browser without calls says so before anybody is rung', async ({ town, memberPage }) => {
   const { chat, adas, bolas } = await friends(town, memberPage)
   await bolas.addInitScript(() => Reflect.deleteProperty(window, 'RTCPeerConnection'))

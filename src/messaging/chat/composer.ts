@@ -2,6 +2,7 @@ import { explain, Refusal } from '../../core/backend/call'
 import { clipWithoutNotes } from '../../lib/private-clip'
 import { megabytes } from '../../lib/text'
 import { shrink } from '../../ui/pictures'
+import { whenTalkBegins } from '../../ui/playing'
 import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'
 import { dropFile, sent, textOf } from './draft'
 import { type Chosen, chat, type Talk } from './record'
@@ -124,6 +125,9 @@ export function recordNote(talk: Talk): void {
   }
   redrawTalk()
 }
+
+// Nobody is recorded unasked: what was said before the phone rang is kept.
+whenTalkBegins(() => chat.talk?.note?.stop(true))
 
 /** Gives up what stands in the strip above the message box. While a file travels, only that ends. */
 export function cancel(talk: Talk): void {
