@@ -18,7 +18,7 @@ export function drawDirectory(section: HTMLElement): void {
     html`<div class="stack">
       <div class="view-head">
         <button class="btn plain back" type="button" data-action="back">← Back</button>
-        <small>${icon('artisans')} WORKERS FROM OUR COMMUNITY</small>
+        <p class="kicker row-of">${icon('artisans')} WORKERS FROM OUR COMMUNITY</p>
         <h1>Find a Local Artisan</h1>
         <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
       </div>
