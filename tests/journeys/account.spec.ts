@@ -196,6 +196,10 @@ test('a half-filled form keeps its values for the same member only', async ({ to
   await page.getByRole('button', { name: 'Keep browsing' }).click()
   await page.getByRole('button', { name: 'Finish profile' }).click()
   await expect(page.getByLabel('First name')).toHaveValue('Bola')
+  // Phones load the page anew by themselves.
+  await page.reload()
+  await page.getByRole('button', { name: 'Finish profile' }).click()
+  await expect(page.getByLabel('First name')).toHaveValue('Bola')
 
   await page.getByRole('button', { name: 'Sign out' }).last().click()
   await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()

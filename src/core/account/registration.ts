@@ -8,6 +8,7 @@ import { explain } from '../backend/call'
 import { SIGNUP_TYPE_KEY } from '../features/api'
 import { keptAdded } from '../features/features'
 import { addTaps } from '../features/taps'
+import { draftOf, keepDraft } from '../forms/drafts'
 import { backToReading, coverPage } from '../page/focus'
 import { closePanels, render } from '../page/frame'
 import { toolName, tools } from '../page/menu'
@@ -56,6 +57,7 @@ export async function openRegister({ required = false } = {}): Promise<void> {
   deleting = false
   hint = ''
   if (byId('registerPanel')?.hidden) closePanels()
+  takeDraft()
   fill()
   if (state.preferBusinessSignup) {
     change('accountType', 'business')
@@ -81,8 +83,7 @@ export function renderRegister(): void {
 /** Everything the member has not touched shows what is stored. */
 function fill(): void {
   const stored = storedDetails(state.myMember, state.people.get(uid() ?? ''), state.session?.user.phone)
-  const typed = Object.fromEntries([...touched].map((field) => [field, details[field]]))
-  details = { ...stored, ...typed }
+  details = { ...stored, ...typed() }
 }
 
 export function closeRegister(): boolean {
@@ -136,6 +137,19 @@ function closeUnlessChanged(): void {
 function change<Field extends keyof Details>(field: Field, value: Details[Field]): void {
   details = { ...details, [field]: value }
   touched.add(field)
+  keepTyped()
+}
+
+const DRAFT = 'details'
+const keepTyped = () => keepDraft(DRAFT, touched.size ? typed() : null)
+const typed = () => Object.fromEntries([...touched].map((field) => [field, details[field]]))
+
+/** The phone may have loaded the page anew in the middle of the form. */
+function takeDraft(): void {
+  const draft = draftOf<Partial<Details>>(DRAFT)
+  if (!draft || touched.size) return
+  details = { ...details, ...draft }
+  for (const field of Object.keys(draft)) touched.add(field as keyof Details)
 }
 
 /** Takes over what is typed or chosen, and redraws what depends on it. */
@@ -254,6 +268,7 @@ async function save(event: Event): Promise<void> {
 
   // What was changed while the answer travelled is not saved yet.
   for (const field of touched) if (details[field] === sent[field]) touched.delete(field)
+  keepTyped()
   await loadMe()
   await loadAll()
   if (me !== uid()) return
