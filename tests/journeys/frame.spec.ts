@@ -29,9 +29,11 @@ test('a page that the phone loads anew is where it was, also in places without a
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.locator('#mobileCategoryPanel').getByRole('button', { name: 'Vedor Family' }).click()
   const family = page.locator('#familyView')
-  await expect(family).toBeVisible()
+  const lineage = family.getByText('A living picture of your lineage.')
+  await family.locator('[data-action="fam-tab"]', { hasText: 'My family' }).click()
+  await expect(lineage).toBeVisible()
   await page.reload()
-  await expect(family).toBeVisible()
+  await expect(lineage).toBeVisible()
   await expect(page).toHaveURL(`${town.siteUrl}/`)
 
   // Who opens the site begins at home.
@@ -214,6 +216,39 @@ test('the cards of the week are there when a panel closes over them', async ({ t
   await page.evaluate(() => new Promise((done) => setTimeout(done, 100)))
   await expect(card).toBeHidden()
   expect(await card.evaluate((one) => getComputedStyle(one).visibility)).toBe('visible')
+})
+
+test('the round "+" covers nothing that is tapped', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  await town.sql(
+    `insert into threads (author_id, title, body) select $1, 'Daily update', 'The road is open ' || n from generate_series(1, 12) n`,
+    [ada.id],
+  )
+  const page = await memberPage(ada)
+  await page.goto('/#daily-update')
+  await page.locator('#threadList [data-feed-comments]').nth(2).click()
+  await expect(page.getByRole('button', { name: 'Post comment' })).toBeVisible()
+  const { shown, covered } = await page.evaluate(async () => {
+    const button = document.querySelector<HTMLElement>('.post-fab')!
+    const covered: string[] = []
+    let shown = 0
+    for (let y = 300; y < 2500; y += 30) {
+      scrollTo(0, y)
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+      const { left, right, top, bottom, width } = button.getBoundingClientRect()
+      if (!width) continue
+      shown++
+      for (const one of document.querySelectorAll<HTMLElement>('#threadList :is(button, summary)')) {
+        const box = one.getBoundingClientRect()
+        const isUnder =
+          box.right > left + 3 && box.left < right - 3 && box.bottom > top + 3 && box.top < bottom - 3
+        if (isUnder && one.checkVisibility()) covered.push(one.innerText)
+      }
+    }
+    return { shown, covered }
+  })
+  expect(covered).toEqual([])
+  expect(shown).toBeGreaterThan(5)
 })
 
 test('what is said in a dialog stays when the dialog is taken away', async ({ page }) => {

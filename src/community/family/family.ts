@@ -5,8 +5,9 @@ import { uid } from '../../core/people/people'
 import { MINUTE } from '../../lib/time'
 import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
+import { keep } from '../../ui/storage'
 import { connect, findMatches, NAMES, remove, reply, saveIdentity } from './data'
-import { family, fields, forget, load, type Tab } from './record'
+import { family, fields, forget, load, TAB, type Tab } from './record'
 import { drawFamily } from './view'
 
 // Members write down what they know of their family, find possible relatives, and connect when both agree.
@@ -24,6 +25,7 @@ whenTold('family', load, MINUTE, { asksFirst: false })
 
 function openTab(tab: string): void {
   Object.assign(family, { tab: tab as Tab, status: '' })
+  keep(TAB, tab, 'tab')
   renderPlace()
 }
 

@@ -2,14 +2,18 @@ import { keptForm } from '../../core/forms/kept-form'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
+import { beforeReload } from '../../ui/before-reload'
 import { merged } from '../../ui/merged'
 import { type Connection, emptyIdentity, type Identity, type Match, type Request, readFamily } from './data'
 
 export type Tab = 'me' | 'find' | 'requests' | 'family' | 'unite'
 
+/** The chosen tab, for a phone that loads the page anew by itself. */
+export const TAB = 'tavro-family-tab'
+
 /** What the member knows of the family, and who else is part of it. */
 export const family = {
-  tab: 'me' as Tab,
+  tab: (beforeReload(TAB) ?? 'me') as Tab,
   /** Null until it could be read: nothing is edited in place of what is stored. */
   profile: null as Identity | null,
   matches: [] as Match[],

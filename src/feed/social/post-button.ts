@@ -36,16 +36,20 @@ function place(): void {
   show(button!, isIn && !coversButton())
 }
 
+/** What is tapped in a post. Its text and its pictures have room enough beside the "+". */
+const CONTROLS = '.acts, .gallery-bar, summary, input, textarea, button:not(.post-fab, .clip, [data-photo])'
+
 /** It steps aside for what else is tapped there. */
 function coversButton(): boolean {
-  const { bottom } = getComputedStyle(button!)
-  const end = innerHeight - Number.parseFloat(bottom)
-  return [...document.querySelectorAll('.acts, .gallery-bar')].some((row) => {
-    const box = row.getBoundingClientRect()
-    return box.height > 0 && box.top < end && box.bottom > end - SIZE
-  })
+  const { right, bottom } = getComputedStyle(button!)
+  const x = document.documentElement.clientWidth - Number.parseFloat(right)
+  const y = innerHeight - Number.parseFloat(bottom)
+  return ACROSS.some((left) =>
+    ACROSS.some((up) => document.elementsFromPoint(x - left, y - up).some((one) => one.matches(CONTROLS))),
+  )
 }
-const SIZE = 60
+/** Closer together than a control is large, over the 60 pixels of the "+". */
+const ACROSS = [2, 30, 58]
 
 function isWanted(): boolean {
   if (!uid() || state.view !== 'list' || !PLACES.has(state.cat) || scrollY < 160) return false
