@@ -323,7 +323,7 @@ test('a code that is out already can be typed, and pasted with its spaces', asyn
   faults,
   visitorPage,
 }) => {
-  faults.expect(/status of (429|500) /)
+  faults.expect(/status of (403|429|500) /)
   // As long as some are: it must not push the buttons out of sight.
   const { email } = await town.member({ email: 'oluwaseun.adeyemi-williams@arkelo-descendants.test' })
   const refuse = (status: number, message: string) =>
@@ -355,6 +355,11 @@ test('a code that is out already can be typed, and pasted with its spaces', asyn
   const field = page.getByLabel('Sign-in code from the email')
   await expect(field).toBeFocused()
   await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeInViewport({ ratio: 1 })
+  // Somebody may have used it up there.
+  await field.fill('000000')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('#codeErr')).toContainText('That takes a minute after the last email.')
+  await field.fill('')
   const code = await codeFor(town, email)
   await page.keyboard.insertText([...code].join(' '))
   await expect(field).toHaveValue(code)

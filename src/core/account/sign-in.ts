@@ -40,6 +40,8 @@ const NOT_SENT = 'The email could not be sent. Check the address, or try again l
 let step: 'email' | 'code' = 'email'
 let problem = ''
 let busy = false
+/** No e-mail went out this time: the code of the last one counts, unless somebody has signed in with it. */
+let isEarlierCode = false
 
 export function openSignIn({ anew }: { anew?: string } = {}): void {
   // Phones load the page anew while the member reads the e-mail.
@@ -181,8 +183,8 @@ async function askForCode(event: Event): Promise<void> {
   })
   forgetCaptcha()
   // A code went out within the last minute, perhaps from another device, and it still works.
-  const isOut = error && /only request this after/.test(error.message)
-  if (error && !isOut) return tell(explain(error, NOT_SENT))
+  isEarlierCode = /only request this after/.test(error?.message ?? '')
+  if (error && !isEarlierCode) return tell(explain(error, NOT_SENT))
 
   awaitLink(email)
   state.codeEmail = email
@@ -207,7 +209,9 @@ async function useCode(event: Event): Promise<void> {
   if (busy) return
   wait()
   const { error } = await state.sb!.auth.verifyOtp({ email: state.codeEmail, token, type: 'email' })
-  if (error) return tell(/expired|invalid/i.test(error.message) ? WRONG_CODE : explain(error))
+  if (error && !/expired|invalid/i.test(error.message)) return tell(explain(error))
+  if (error)
+    return tell(isEarlierCode ? `${WRONG_CODE} That takes a minute after the last email.` : WRONG_CODE)
   busy = false
   close()
   toast('Signed in')
