@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/backend/call'
+import { insistOn, Refusal } from '../../core/backend/call'
 import { uid } from '../../core/people/people'
 import { profileComplete } from '../../core/people/rights'
 import { merged } from '../../ui/merged'
@@ -204,8 +204,9 @@ async function join(own: Call): Promise<void> {
   if (own.room) return
   own.room = roomOf(own)
   const asked = Date.now()
+  // One lost packet must not end a call that has just been answered.
   const [info, pass] = await Promise.all([
-    callInfo(own.id),
+    insistOn<Info>('tav_call_info', { p_call: own.id }),
     passTo(own.id).catch(() => {
       throw new Refusal('Call access could not be confirmed. Please try again.')
     }),

@@ -319,9 +319,13 @@ test('hanging up while the microphone is being asked for leaves nothing on', asy
   await expect(card(bolas)).toHaveCount(0)
 })
 
-test('a call survives a hole in the line', async ({ town, memberPage, faults }) => {
-  faults.expect(/ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
+test('a call survives lost packets and a hole in the line', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED|ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
   const { adas, bolas } = await friends(town, memberPage)
+  const loses = (page: Page, question: string) => page.route(question, (route) => route.abort(), { times: 1 })
+  await loses(adas, '**/rpc/tav_call_start')
+  await loses(bolas, '**/rpc/tav_call_info')
+  await loses(bolas, '**/functions/v1/tavro-calls')
   await press(adas, 'Voice call Bola O.')
   await press(bolas, 'Answer call')
   await isConnected(bolas)

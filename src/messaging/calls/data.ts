@@ -1,5 +1,6 @@
-import { call, Refusal } from '../../core/backend/call'
+import { call, insistOn, Refusal } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
+import { insist } from '../../core/backend/insist'
 import { sayLast } from '../../core/backend/say-last'
 import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
@@ -17,7 +18,7 @@ async function ask<Answer = void>(
 }
 
 export const startCall = (thread: string, id: string) =>
-  ask<string>('tav_call_start', { p_thread: thread, p_id: id })
+  insistOn<string>('tav_call_start', { p_thread: thread, p_id: id })
 export const callInfo = (id: string) => ask<Info>('tav_call_info', { p_call: id })
 export const invitations = () => ask<Invitation[]>('tav_call_inbox')
 export const act = (id: string, action: string) =>
@@ -30,9 +31,8 @@ export const roomCall = (slug: string) => ask<string>('tav_roomcall', { p_slug: 
 
 /** Lets the member into the room of a call. */
 export async function passTo(id: string): Promise<Pass> {
-  const { data, error } = await state.sb!.functions.invoke('tavro-calls', {
-    body: { action: 'join', call: id },
-  })
+  const body = { action: 'join', call: id }
+  const { data, error } = await insist(() => state.sb!.functions.invoke('tavro-calls', { body }))
   if (error || !data?.token) throw error ?? new Error('No pass')
   return data
 }
