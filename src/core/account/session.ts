@@ -78,10 +78,15 @@ const patientFetch: typeof fetch = async (input, init) => {
   const given = headers.get('authorization')?.slice('Bearer '.length) ?? key
   const shown = given === key ? (saved ?? key) : given
   const answer = await send(shown)
-  if (answer.status !== 401 || !saved || !address.includes('/rest/v1/')) return answer
+  if (!saved || !(await refusesToken(answer))) return answer
   const next = await renewed(shown)
   return next ? send(next) : answer
 }
+
+/** Also a token that is fresh by the phone's clock, which may have been put back since. Files say it in words of their own. */
+const refusesToken = async (answer: Response): Promise<boolean> =>
+  answer.status === 401 ||
+  (answer.status === 400 && (await answer.clone().text()).includes('claim timestamp'))
 
 async function askSignIn(address: string, init?: RequestInit): Promise<Response> {
   const answer = await (address.includes('/auth/v1/token') ? renew(address, init) : fetch(address, init))

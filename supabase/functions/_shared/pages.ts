@@ -8,7 +8,14 @@ export type Ask = <Answer = unknown>(name: string, values: object) => Promise<An
 type Actions = Record<string, (asked: any, ask: Ask, request: Request) => Promise<object>>
 
 /** A reason against it, in a sentence for the member. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly status = 403,
+  ) {
+    super(message)
+  }
+}
 
 const cors = {
   'access-control-allow-origin': '*',
@@ -26,8 +33,8 @@ export const asking =
     const { data, error } = await database.rpc(name, given)
     if (error?.code === 'P0001') throw new Refusal(error.message)
     if (error?.code === '42501') throw new Refusal('You are not allowed to do this.')
-    // A token that has run out, or was never one.
-    if (/^PGRST30[13]$/.test(error?.code ?? '')) throw new Refusal('Please sign in again.')
+    // A token that has run out, or was never one: the page renews it and asks again.
+    if (/^PGRST30[13]$/.test(error?.code ?? '')) throw new Refusal('Please sign in again.', 401)
     // An id that is none, a word that stands for nothing, a list of lists of lists.
     if (/^(2[23]|54)/.test(error?.code ?? '')) throw new Refusal('This is not available.')
     if (error) throw new Error(error.message)
@@ -48,7 +55,7 @@ export const forPages = (actions: Actions) => async (request: Request) => {
     if (!action) return reply({ error: 'There is no such action.' }, 400)
     return reply(await action(asked, ask, request))
   } catch (error) {
-    if (error instanceof Refusal) return reply({ error: error.message }, 403)
+    if (error instanceof Refusal) return reply({ error: error.message }, error.status)
     console.error(error)
     return reply({ error: 'That did not work. Please try again.' }, 500)
   }
