@@ -15,7 +15,7 @@ import {
 } from '../../ui/room/room'
 import { startSound } from '../../ui/sound'
 import { toast } from '../../ui/toast'
-import { act, callInfo, endForAll, lastWords, passTo, startCall } from './data'
+import { accept, act, callInfo, endForAll, lastWords, passTo, startCall } from './data'
 import { hideCard } from './incoming'
 import { type Call, now } from './now'
 import { ring, stopRinging } from './ring'
@@ -68,7 +68,7 @@ export async function answer(id: string, name: string, camera: boolean): Promise
   await attempt(own, 'Camera or microphone access was declined.', 'The call could not connect.', async () => {
     await openDevices(own)
     // Another page of the member's may have answered: then this one has no say in the call.
-    await counted(own, act(id, 'accept'))
+    await counted(own, accept(id))
     if (own.over) return
     await join(own)
     void follow()

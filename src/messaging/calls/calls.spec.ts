@@ -320,10 +320,18 @@ test('hanging up while the microphone is being asked for leaves nothing on', asy
 })
 
 test('a call survives lost packets and a hole in the line', async ({ town, memberPage, faults }) => {
-  faults.expect(/ERR_FAILED|ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
+  faults.expect(/400 .*tav_call_group_action|ERR_FAILED|ERR_INTERNET_DISCONNECTED|WebSocket|Failed to fetch/)
   const { adas, bolas } = await friends(town, memberPage)
   const loses = (page: Page, question: string) => page.route(question, (route) => route.abort(), { times: 1 })
   await loses(adas, '**/rpc/tav_call_start')
+  await bolas.route(
+    '**/rpc/tav_call_group_action',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await loses(bolas, '**/rpc/tav_call_info')
   await loses(bolas, '**/functions/v1/tavro-calls')
   await press(adas, 'Voice call Bola O.')

@@ -1,4 +1,4 @@
-import { call, insistOn, Refusal } from '../../core/backend/call'
+import { call, failureOf, insistOn, Refusal } from '../../core/backend/call'
 import type { Database } from '../../core/backend/database.types'
 import { insist } from '../../core/backend/insist'
 import { sayLast } from '../../core/backend/say-last'
@@ -23,6 +23,18 @@ export const callInfo = (id: string) => ask<Info>('tav_call_info', { p_call: id 
 export const invitations = () => ask<Invitation[]>('tav_call_inbox')
 export const act = (id: string, action: string) =>
   ask('tav_call_group_action', { p_call: id, p_action: action })
+
+/** Takes the member into the call. Whoever asks again, and hears that the call is answered, has answered it. */
+export async function accept(id: string): Promise<void> {
+  let isIn = false
+  const { error } = await insist(async (again) => {
+    const answer = await state.sb!.rpc('tav_call_group_action', { p_call: id, p_action: 'accept' })
+    isIn = again && /answered this call/.test(answer.error?.message ?? '')
+    return answer
+  })
+  if (error && !isIn) throw failureOf(error)
+}
+
 export const candidates = (id: string) =>
   ask<{ id: string; name: string }[]>('tav_call_candidates', { p_call: id })
 export const invite = (id: string, member: string) => ask('tav_call_invite', { p_call: id, p_user: member })
