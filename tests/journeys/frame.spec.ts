@@ -242,7 +242,7 @@ test('the round "+" covers nothing that is tapped', async ({ town, memberPage })
         const box = one.getBoundingClientRect()
         const isUnder =
           box.right > left + 3 && box.left < right - 3 && box.bottom > top + 3 && box.top < bottom - 3
-        if (isUnder && one.checkVisibility()) covered.push(one.innerText)
+        if (isUnder && one.checkVisibility()) covered.push(one.textContent)
       }
     }
     return { shown, covered }
@@ -341,6 +341,23 @@ test('over a line that brings nothing the page opens from the device, and says s
   void page.reload().catch(() => {})
   await expect(page.getByText('Tavro has not answered yet.')).toBeVisible()
   await context.close()
+})
+
+test('a place whose code did not come opens by itself once the line is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED|Failed to fetch|WebSocket/)
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await untilHearing(page)
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: 'Open categories' }).click()
+  await page.locator('#mobileCategoryPanel').getByRole('button', { name: 'Vedor Family' }).click()
+  await expect(page.getByText('This part of Tavro could not be loaded.')).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(page.getByText('My family identity')).toBeVisible()
 })
 
 test('without an answer a registered member is not told to finish signing up', async ({

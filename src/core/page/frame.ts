@@ -202,6 +202,11 @@ const forModerators = html`<div class="empty">
 /** Some browsers remember that a file was missing, and after a release it is: a page loaded anew finds what there is. */
 const tryAgain = (feature: Known) =>
   codeOf(feature).catch(() => (navigator.onLine ? location.reload() : render()))
+// Nobody has to ask again for what only waited for the line.
+addEventListener('online', () => {
+  const { feature } = placeNow()
+  if (feature.failed && !feature.code) codeOf(feature).catch(() => {})
+})
 const lost = ({ feature }: Located) => html`<div class="fail" role="alert">
   <span>This part of Tavro could not be loaded. ${advice()}</span>
   <button class="btn" type="button" @click=${() => tryAgain(feature)}>${remedy()}</button>
