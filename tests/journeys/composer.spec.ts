@@ -360,7 +360,8 @@ test('the author changes the words of a post', async ({ town, memberPage, faults
   await page.touchscreen.tap(200, 20)
   await dialog.getByRole('button', { name: 'Save changes' }).tap()
   await expect(said(page)).toHaveText('Post updated. Flagged content may wait for review.')
-  await expect(page.getByText('The road is closed on Saturday.')).toBeVisible()
+  // A closed dialog leaves the page with the next picture, and its text with it.
+  await expect(page.getByRole('article').getByText('The road is closed on Saturday.')).toBeVisible()
 })
 
 declare global {
