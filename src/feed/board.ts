@@ -93,8 +93,12 @@ const GREETED = 'tavro-greeted'
 function greeted(): Greeted | null {
   const id = uid()
   if (id && !isRegistered()) {
-    const last = recallJson(GREETED) as Greeted | null
-    return last?.id === id ? last : state.status === 'loading' ? { id, name: '', picture: '' } : null
+    const last = recallJson(GREETED) as (Greeted & { isNew?: true }) | null
+    if (last?.id === id) return last.isNew ? null : last
+    if (state.status === 'loading') return { id, name: '', picture: '' }
+    // Nor does the greeting change at the next visit of a newcomer without a profile.
+    if (state.meLoaded) keep(GREETED, JSON.stringify({ id, isNew: true }))
+    return null
   }
   const now = id && { id, name: nameOf(id).split(' ')[0]!, picture: person(id).avatarUrl }
   const text = now ? JSON.stringify(now) : null
