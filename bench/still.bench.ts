@@ -74,10 +74,12 @@ async function measure(browser: Browser, { who, town, address, session }: Visit)
     if (session)
       await context.addInitScript(`localStorage['sb-127-auth-token'] ??= ${JSON.stringify(session)}`)
     await context.addInitScript(WATCH)
+    const isNamed = WITHOUT_ADDRESS.includes(address)
+    if (isNamed) await context.addInitScript(comeBack(address))
     for (const visit of ['first visit', 'again']) {
       figures.push({
         what: `${address || 'home'}, ${who}, ${device}, ${visit}`,
-        measured: 1000 * (await shifts(context, town.siteUrl + address)),
+        measured: 1000 * (await shifts(context, `${town.siteUrl}/${isNamed ? '' : address}`)),
         unit: 'thousandths of the screen',
         atMost: LISTS.has(address) ? 50 : 100,
       })
@@ -87,9 +89,15 @@ async function measure(browser: Browser, { who, town, address, session }: Visit)
   return figures
 }
 
-const LISTS = new Set(['', '#posts', '#daily-update'])
+const LISTS = new Set(['', '#posts', '#daily-update', 'shoutouts', 'challenges'])
 
-/** The address of every place that a member can enter, a post and an event. */
+/** These open by their names, as for a phone that loads the page anew. */
+const WITHOUT_ADDRESS = ['shoutouts', 'challenges', 'family', 'chat', 'games']
+const comeBack = (place: string) => `
+  sessionStorage.setItem('tavro-last-place', '${place}')
+  Object.defineProperty(PerformanceNavigationTiming.prototype, 'type', { get: () => 'reload' })`
+
+/** Every place that a member can enter, a post and an event. */
 async function everyPlace(town: Town): Promise<string[]> {
   const source = join(import.meta.dirname, '../src')
   const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((name) =>
@@ -104,7 +112,7 @@ async function everyPlace(town: Town): Promise<string[]> {
     .flatMap(({ address }) => address ?? [])
   const [post] = await town.sql<{ id: string }>('select id from threads order by created_at desc limit 1')
   const [event] = await town.sql<{ id: string }>('select id from town_events limit 1')
-  return [...new Set(['', ...addresses, `#post-${post!.id}`, `#event-${event!.id}`])]
+  return [...new Set(['', ...addresses, ...WITHOUT_ADDRESS, `#post-${post!.id}`, `#event-${event!.id}`])]
 }
 
 interface Shift {
