@@ -1,3 +1,6 @@
+import { inTime } from '../lib/in-time'
+import { SECOND } from '../lib/time'
+
 // What the booth and the studio ask of the device's sound.
 
 /**
@@ -37,8 +40,5 @@ export function levelOf(meter: AnalyserNode): number {
 
 /** Waits until the browser plays; fails with the sentence when it wants a tap first. */
 export async function resumed(sound: AudioContext, seconds: number, sentence: string): Promise<void> {
-  await Promise.race([
-    sound.resume(),
-    new Promise((_, fail) => setTimeout(() => fail(new Error(sentence)), seconds * 1000)),
-  ])
+  await inTime(sound.resume(), seconds * SECOND, new Error(sentence))
 }

@@ -204,8 +204,8 @@ begin
     insert into heritage_entries (
       id, author_id, title, category, account_type, body, source_name, source_url, year, date_note, credit
     ) values (
-      coalesce(p_new, gen_random_uuid()), me, item.title, item.category, item.account_type, item.body, item.source_name, item.source_url, item.year,
-      item.date_note, item.credit
+      coalesce(p_new, gen_random_uuid()), me, item.title, item.category, item.account_type, item.body, item.source_name,
+      item.source_url, item.year, item.date_note, item.credit
     );
     return p_new;
   end if;

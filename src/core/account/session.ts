@@ -1,4 +1,5 @@
 import { createClient, type Session } from '@supabase/supabase-js'
+import { inTime } from '../../lib/in-time'
 import { HOUR, SECOND } from '../../lib/time'
 import { keep, recall, recallJson } from '../../ui/storage'
 import { toast } from '../../ui/toast'
@@ -177,9 +178,9 @@ let leaving = false
 /** Ends the session on this device, also when the backend cannot be reached. */
 export async function signOut(): Promise<void> {
   leaving = true
-  await inTime(Promise.allSettled(records().map(({ signingOut }) => signingOut?.())))
+  await soon(Promise.allSettled(records().map(({ signingOut }) => signingOut?.())))
   hearNoMore()
-  const answer = navigator.onLine && (await inTime(state.sb!.auth.signOut({ scope: 'local' })))
+  const answer = navigator.onLine && (await soon(state.sb!.auth.signOut({ scope: 'local' })))
   if (answer && !answer.error) return
   keep(storageKey(), null)
   void state.sb!.realtime.setAuth(null)
@@ -187,8 +188,4 @@ export async function signOut(): Promise<void> {
 }
 
 /** The answer, or nothing when it fails or takes longer than a member would wait. */
-const inTime = <T>(work: Promise<T> | undefined): Promise<T | undefined> =>
-  Promise.race([
-    Promise.resolve(work).catch(() => undefined),
-    new Promise<undefined>((done) => setTimeout(done, 4000)),
-  ])
+const soon = <T>(work: Promise<T>): Promise<T | undefined> => inTime(work, 4 * SECOND).catch(() => undefined)

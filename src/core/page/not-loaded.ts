@@ -1,3 +1,4 @@
+import { inTime } from '../../lib/in-time'
 import { codeNamedIn, isWhatWasAsked } from '../../lib/served'
 import { MINUTE, SECOND } from '../../lib/time'
 import { keep, recall } from '../../ui/storage'
@@ -75,10 +76,7 @@ const ownCode = () =>
 
 const PATIENCE = 10 * SECOND
 
-async function reasonNow(): Promise<Reason> {
-  const late = new Promise<never>((_, giveUp) => setTimeout(giveUp, PATIENCE))
-  return Promise.race([askHost(), late]).catch(() => 'line')
-}
+const reasonNow = (): Promise<Reason> => inTime(askHost(), PATIENCE).catch(() => 'line')
 
 async function askHost(): Promise<Reason> {
   // The offline worker is the last file of a release, and names the others.

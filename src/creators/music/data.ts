@@ -3,24 +3,29 @@ import { answerTo, Failure, insistOn } from '../../core/backend/call'
 import { addressesOf } from '../../core/backend/files'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
-import { inTime } from './line'
+import { inTime } from '../../lib/in-time'
+import { SECOND } from '../../lib/time'
 import type { Application, Artist, Track, Words } from './rules'
 
 export const RECORDINGS = 'tavro-viveverove'
+
+/** An answer that does not come ends the wait. */
+const patient = <T>(work: Promise<T>): Promise<T> => inTime(work, 20 * SECOND, new Failure(TOO_LONG))
+const TOO_LONG = 'The connection took too long. Your details are kept. Please try again.'
 
 const ask: typeof answerTo = (request, otherwise) => heard(answerTo(request, otherwise))
 const insist: typeof insistOn = (name, values, otherwise) => heard(insistOn(name, values, otherwise))
 
 /** Right after a release, the hosted service does not know its new functions yet. */
 const heard = <T>(answer: Promise<T>): Promise<T> =>
-  inTime(answer).catch((error: Failure) => {
+  patient(answer).catch((error: Failure) => {
     throw notSetUp(error.cause as Fault)
       ? new Failure('Viveverove is being set up. Please try again shortly.')
       : error
   })
 
 /** Where a recording or its cover lies for a quarter of an hour, by path. */
-export const addressesNow = (paths: string[]) => inTime(addressesOf(RECORDINGS, paths, 900))
+export const addressesNow = (paths: string[]) => patient(addressesOf(RECORDINGS, paths, 900))
 
 // ---- Recordings
 

@@ -1,15 +1,5 @@
 import { Failure } from '../../core/backend/call'
-import { MINUTE, SECOND } from '../../lib/time'
-
-/** An answer that does not come ends the wait. */
-export async function inTime<T>(work: PromiseLike<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout>
-  const tooLong = new Promise<never>((_, fail) => {
-    const sentence = 'The connection took too long. Your details are kept. Please try again.'
-    timer = setTimeout(() => fail(new Failure(sentence)), 20 * SECOND)
-  })
-  return Promise.race([work, tooLong]).finally(() => clearTimeout(timer))
-}
+import { MINUTE } from '../../lib/time'
 
 /**
  * A large file takes as long as it takes: `stuck` is called only when nothing has moved for a minute. Whoever carries the

@@ -1,4 +1,6 @@
 import { explain } from '../../core/backend/call'
+import { inTime } from '../../lib/in-time'
+import { SECOND } from '../../lib/time'
 import { beforeReload } from '../../ui/before-reload'
 import { poll } from '../../ui/poll'
 import { copyText } from '../../ui/share'
@@ -30,9 +32,8 @@ interface Wiring<Room> {
 
 const EVERY = 3000
 const NO_ANSWER = 'Check your connection and try again.'
-
 /** A request that hangs must not hold the table for ever. Sent again, it cannot act twice: it carries the version. */
-const patience = () => new Promise<never>((_, giveUp) => setTimeout(giveUp, 20_000))
+const PATIENCE = 20 * SECOND
 
 /**
  * A member's place at an online table. The database holds the game and decides every turn; this only asks, keeps
@@ -169,7 +170,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
         p_code: code,
         p_data: data as never,
       })
-      const { data: reply, error } = await Promise.race([request, patience()])
+      const { data: reply, error } = await inTime(request, PATIENCE)
       if (error && /function/i.test(error.message)) return { error: wiring.notReady }
       if (error) return { error: explain(error, NO_ANSWER) }
       const answer = reply as unknown as Room & { notice?: string; error?: string }

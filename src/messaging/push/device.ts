@@ -3,6 +3,7 @@ import type { Feature } from '../../core/features/feature'
 import { uid } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
+import { inTime } from '../../lib/in-time'
 import { SECOND } from '../../lib/time'
 import { expose } from '../../ui/expose'
 import { keep, recall } from '../../ui/storage'
@@ -44,18 +45,9 @@ export const isSupported = () =>
   'PushManager' in window &&
   'Notification' in window
 
-/** The answer, or a TimeoutError. */
-export const inTime = <T>(work: Promise<T>, seconds: number): Promise<T> =>
-  Promise.race([
-    work,
-    new Promise<never>((_, fail) => {
-      setTimeout(() => fail(new DOMException('timeout', 'TimeoutError')), seconds * SECOND)
-    }),
-  ])
-
 /** At a first visit the offline worker is still on its way; then there is no subscription either. */
 const subscription = async () =>
-  (await inTime(navigator.serviceWorker.getRegistration(), 8))?.pushManager.getSubscription() ?? null
+  (await inTime(navigator.serviceWorker.getRegistration(), 8 * SECOND))?.pushManager.getSubscription() ?? null
 
 const readRow = (endpoint: string) =>
   state

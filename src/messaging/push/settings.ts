@@ -4,9 +4,11 @@ import { uid } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { isAppleDevice } from '../../lib/device'
+import { inTime } from '../../lib/in-time'
+import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { toast } from '../../ui/toast'
-import { type Choice, device, inTime, isSupported, save, serverKey, turnOff } from './device'
+import { type Choice, device, isSupported, save, serverKey, turnOff } from './device'
 import { bytesOfKey, failureOf, keyOfBytes, PATIENCE, type Step, textFor } from './rules'
 import { SIGN_IN_FIRST, settingsView } from './view'
 
@@ -94,7 +96,7 @@ async function turnOn(): Promise<void> {
   let now: Step = 'permission'
   const step = <T>(name: Step, work: () => Promise<T>) => {
     now = name
-    return inTime(work(), PATIENCE[name])
+    return inTime(work(), PATIENCE[name] * SECOND)
   }
   try {
     const permission = await step('permission', askPermission)
@@ -141,11 +143,14 @@ async function off(): Promise<void> {
 
 async function test(): Promise<void> {
   try {
-    await (await inTime(navigator.serviceWorker.ready, 8)).showNotification('Tavro notifications are ready', {
-      body: 'This device can show Tavro alerts. Live sessions, replies and your chosen group alerts will appear here.',
-      icon: '/icon-192.png',
-      tag: 'tavro-test',
-    })
+    await (await inTime(navigator.serviceWorker.ready, 8 * SECOND)).showNotification(
+      'Tavro notifications are ready',
+      {
+        body: 'This device can show Tavro alerts. Live sessions, replies and your chosen group alerts will appear here.',
+        icon: '/icon-192.png',
+        tag: 'tavro-test',
+      },
+    )
   } catch {
     note = 'The test could not be shown. Check notification permission.'
   }

@@ -1,3 +1,4 @@
+import { inTime } from '../../lib/in-time'
 import { SECOND } from '../../lib/time'
 
 /** A picture, or what the camera shows at this moment. */
@@ -20,7 +21,7 @@ let reader: Promise<Reader> | null = null
 /** The browser's own reader, else a library that comes when it is first needed. Who failed to get it may try again. */
 export function barcodeReader(): Promise<Reader> {
   reader ??= ownReader()
-    .then((own) => own ?? inTime(import('./reader-library')).then(({ readBarcode }) => readBarcode))
+    .then((own) => own ?? fetched(import('./reader-library')).then(({ readBarcode }) => readBarcode))
     .catch((error) => {
       reader = null
       throw error
@@ -37,10 +38,11 @@ async function ownReader(): Promise<Reader | null> {
   return async (picture) => (await detector.detect(picture))[0]?.rawValue ?? null
 }
 
-const inTime = <Library>(loading: Promise<Library>): Promise<Library> =>
-  new Promise((done, fail) => {
-    const late = 'Scanner loading timed out. Try again or type the barcode.'
-    const timer = setTimeout(() => fail(new Error(late)), 10 * SECOND)
-    const lost = 'Could not load the scanner. Check your internet connection or type the barcode.'
-    loading.then(done, () => fail(new Error(lost))).finally(() => clearTimeout(timer))
+function fetched<Library>(loading: Promise<Library>): Promise<Library> {
+  const lost = 'Could not load the scanner. Check your internet connection or type the barcode.'
+  const late = 'Scanner loading timed out. Try again or type the barcode.'
+  const answer = loading.catch(() => {
+    throw new Error(lost)
   })
+  return inTime(answer, 10 * SECOND, new Error(late))
+}
