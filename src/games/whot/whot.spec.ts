@@ -63,6 +63,10 @@ test('two members play a whole round, and nobody is told what another holds', as
     `update app.game_rooms set state = state || $1::jsonb || jsonb_build_object('version', version + 1) where code = $2`,
     [JSON.stringify({ stock, hands, discard, shape }), code],
   )
+  // Until a page has heard of it, the member would play from the old hand.
+  for (const [seat, page] of [ada!, bola!].entries())
+    for (const { shape, n } of hands[seat]!)
+      await expect(page.getByRole('button', { name: new RegExp(`· ${shape} ${n}\\b`) })).toBeVisible()
 
   await openWhot(efe!)
   await efe!.getByLabel('Accept challenge').fill(code)
