@@ -38,9 +38,19 @@ const queue = (count: number) =>
     [count],
   )
 
+/** What the timed job does at each full minute, when the last sender has ended. */
+async function send() {
+  const headers = { apikey: town.serviceKey }
+  const answer = await fetch(`${town.backendUrl}/functions/v1/tavro-mail`, { method: 'POST', headers })
+  return answer.json()
+}
+
 test('letters that come faster than the mail service takes them wait for it, and each arrives once', async () => {
   await Promise.all([queue(8), queue(8)])
-  await soon(() => expect(delivered).toHaveLength(16))
+  await soon(async () => {
+    await send()
+    expect(delivered).toHaveLength(16)
+  })
   const open = 'select from app.mail_outbox where sent_at is null or attempts > 1'
   await soon(async () => expect(await town.sql(open)).toEqual([]))
   expect(delivered).toHaveLength(16)
@@ -57,11 +67,6 @@ test('when the share of the day is used up, letters wait for the next', async ()
       { attempts: 0 },
     ]),
   )
-  const send = async () => {
-    const headers = { apikey: town.serviceKey }
-    const answer = await fetch(`${town.backendUrl}/functions/v1/tavro-mail`, { method: 'POST', headers })
-    return answer.json()
-  }
   expect([await send(), service.asked]).toEqual([{ sent: 0 }, 1])
   service.quotaUsed = false
   await town.sql('update app.mail_rest set until = now()')
