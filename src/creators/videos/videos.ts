@@ -141,8 +141,6 @@ export default {
   },
   busy: isSending,
   signedOut() {
-    // Hidden, it would keep the bank details of creators for whoever comes next.
-    draw('vantuView', null)
     forgetAll()
     forgetDesk()
     forgetStanding()
