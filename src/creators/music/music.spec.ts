@@ -186,8 +186,8 @@ test('a playlist plays on from song to song while the member reads at home', asy
   await page.getByRole('button', { name: 'Close player and stop music' }).click()
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(dock).toBeHidden()
-  expect(await sound(page)).toBeFalsy()
-  expect(await onLockScreen(page)).toBeUndefined()
+  await expect.poll(() => sound(page)).toBeFalsy()
+  await expect.poll(() => onLockScreen(page)).toBeUndefined()
 })
 
 test('a refused change keeps the name and the playlist that were chosen', async ({
