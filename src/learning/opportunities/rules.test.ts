@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest'
 import { OPPORTUNITIES } from './records/all'
-import { fromStaff, grouped, matching, type Opportunity, type Status, statusOf, type Wanted } from './rules'
+import {
+  fromStaff,
+  grouped,
+  leftOut,
+  matching,
+  type Opportunity,
+  type Status,
+  statusOf,
+  type Wanted,
+} from './rules'
 
 const one = (more: Partial<Opportunity> = {}): Opportunity => ({
   ...{
@@ -63,6 +72,15 @@ test.each<[Partial<Wanted>, string]>([
 ])('%j finds %s', (wanted, ids) => {
   const found = matching(list, { ...anything, ...wanted }, ['over'], at('2026-12-04T12:00:00Z'))
   expect(found.map(({ id }) => id).join(' ')).toBe(ids)
+})
+
+test('who looks for open programmes hears of those that nobody has looked up of late', () => {
+  const wanted: Wanted = { ...anything, mode: 'open' }
+  const stale = [...list, one({ id: 'unsure', status: 'check' })]
+  const [day, month] = [at('2026-12-04T12:00:00Z'), at('2027-01-04T12:00:00Z')]
+  expect(leftOut(stale, wanted, [], day)).toEqual([])
+  expect(leftOut(stale, wanted, [], month).map(({ id }) => id)).toEqual(['fish', 'award'])
+  expect(leftOut(stale, anything, [], month)).toEqual([])
 })
 
 test('what staff publish stands with the others, and an unknown kind with the training providers', () => {

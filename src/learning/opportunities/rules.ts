@@ -106,6 +106,14 @@ export const matching = (list: Opportunity[], wanted: Wanted, saved: string[], n
   )
 }
 
+/** Those that would count as open if somebody had looked of late. */
+export const leftOut = (list: Opportunity[], wanted: Wanted, saved: string[], now = Date.now()) =>
+  wanted.mode === 'open'
+    ? matching(list, { ...wanted, mode: 'current' }, saved, now).filter(
+        (one) => statusOf(one, now) === 'review' && MODES.open(one.status, false),
+      )
+    : []
+
 const isIn = ({ category }: Opportunity, section: string) =>
   section === 'all' ||
   section === category ||

@@ -9,6 +9,7 @@ import { programmes, want, wanted } from './directory'
 import {
   FIRST_CHECK,
   grouped,
+  leftOut,
   type Mode,
   matching,
   type Opportunity,
@@ -58,6 +59,7 @@ const MODES: [Mode, string][] = [
 export function drawDirectory(saved: string[], resources: Resource[], said: string) {
   const all = programmes()
   const found = matching(all, wanted, saved)
+  const outdated = leftOut(all, wanted, saved)
   return html`<div class="ln-lead">
       <p class="kicker">FOR ARKELO STUDENTS &amp; YOUTH</p>
       <h2>Find an opportunity</h2>
@@ -98,6 +100,14 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
     })}
     ${filters()}
     <p id="federalCount" class="soft" role="status">${`${found.length} of ${all.length} programmes and official platforms`}</p>
+    ${
+      outdated.length
+        ? html`<p class="soft">
+            Left out until a fresh source check: ${count(outdated.length, 'listing')}.
+            <button class="btn plain small" type="button" @click=${() => want({ mode: 'current' })}>Show them</button>
+          </p>`
+        : nothing
+    }
     <div id="federalResults" class="stack">${results(found, saved)}</div>
     ${advice}
     <details class="card ln-fold">
