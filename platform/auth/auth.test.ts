@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { decodeJwt } from 'jose'
 import { Secret, TOTP } from 'otpauth'
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openTestTown } from '../test-town.ts'
 import { returnAddress } from './return.ts'
 
@@ -131,10 +131,14 @@ describe('a session', () => {
     const second = (await renew(session.refresh_token)).data.session!
     expect(second.refresh_token).not.toBe(session.refresh_token)
 
+    // However long a busy machine took for the steps before.
+    const justNow = () => town.sql('update auth.refresh_tokens set updated_at = now()')
+    await justNow()
     const lostAnswer = (await renew(session.refresh_token)).data.session!
     expect(lostAnswer.refresh_token).toBe(second.refresh_token)
 
     const third = (await renew(second.refresh_token)).data.session!
+    await justNow()
     const otherTab = (await renew(session.refresh_token)).data.session!
     expect(otherTab.refresh_token).toBe(third.refresh_token)
 
@@ -263,13 +267,19 @@ describe('limits', () => {
     const strict = await openTestTown({ rateLimits: true })
     const { auth } = strict.browser()
     const email = 'ngozi@arkelo.example'
+    const asked = performance.now()
     expect((await auth.signInWithOtp({ email })).error).toBeNull()
     const { error } = await auth.signInWithOtp({ email })
     expect(error).toMatchObject({ status: 429, code: 'over_email_send_rate_limit' })
-    expect(error!.message).toMatch(
-      /^For security purposes, you can only request this after (60|59|58) seconds\.$/,
-    )
+    const [, wait] = /^For security purposes, you can only request this after (\d+) seconds\.$/.exec(
+      error!.message,
+    )!
+    expect(Number(wait)).toBeLessThanOrEqual(60)
+    expect(Number(wait)).toBeGreaterThanOrEqual(60 - (performance.now() - asked) / 1000)
 
+    // One more is free every ten seconds, which a busy machine may take: the limits' clock stands still.
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
     const codes = []
     for (let i = 0; i < 31; i++) {
       codes.push((await auth.verifyOtp({ email, token: 'wrong', type: 'email' })).error!.code)

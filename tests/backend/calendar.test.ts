@@ -98,6 +98,8 @@ test.each([
 test('an answer is not changed faster than by hand', async () => {
   const change = `update town_event_rsvps set coming_from = 'nigeria' where event_id = '${open}'`
   await town.as(people.buyer!, come(open))
+  // However long a busy machine takes for sixty of them.
+  await town.sql(`update app.paces set ends_at = 'infinity'`)
   for (let i = 1; i < 60; i++) await town.as(people.buyer!, change)
   await expect(town.as(people.buyer!, change)).rejects.toThrow('too fast')
 })

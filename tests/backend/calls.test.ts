@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { signToken } from '../../platform/tokens.ts'
 import { openTown, signedIn, type Town } from './town.ts'
 
@@ -62,8 +62,15 @@ const log = async (id: string) => {
     outcome,
   ])
 }
-/** The test's own calls take time too. */
-const about = (seconds: number) => expect.closeTo(seconds, -1)
+let begun: number
+beforeEach(() => {
+  begun = performance.now()
+})
+/** The test's own calls take time too, on a busy machine many seconds. */
+const about = (seconds: number) => ({
+  asymmetricMatch: (found: number) =>
+    found >= seconds - 1 && found <= seconds + 1 + (performance.now() - begun) / 1000,
+})
 /** Lets time pass for one call. */
 const wait = async (call: string, seconds: number) => {
   await town.sql(

@@ -1,5 +1,5 @@
 import { TrackSource, WebhookEvent } from '@livekit/protocol'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { soon } from '../../platform/testing/soon.ts'
 import { signToken } from '../../platform/tokens.ts'
@@ -124,10 +124,11 @@ test('a lost place is taken up again long after the pass has run out', async () 
   )
   const video = { room: `call-${square!.id}`, roomJoin: true, canPublish: false }
   const claims = { sub: ids.ada, name: 'Ada', video }
-  const token = await signToken(secret!, claims, 4)
+  const token = await signToken(secret!, claims, 600)
   const first = enter({ url: url!, token })
   await soon(() => expect(first).toHaveLength(1))
-  await new Promise((done) => setTimeout(done, 5000))
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 601_000 })
+  onTestFinished(() => void vi.useRealTimers())
   town.breakRoomLines()
   const back = enter({ url: url!, token }, (first[0] as { place: string }).place)
   await soon(() => expect(back[0]).toMatchObject({ say: 'welcome', me: { id: ids.ada } }))

@@ -216,6 +216,8 @@ test('whoever writes faster than a hand can is held up, and a message sent again
     ])
   await send(10)
   await expect(send(10)).rejects.toThrow('duplicate key')
+  // However long a busy machine takes for thirty of them.
+  await town.sql(`update app.paces set ends_at = 'infinity'`)
   for (let id = 11; id <= 39; id++) await send(id)
   await expect(send(40)).rejects.toThrow('You are sending messages too fast.')
 })

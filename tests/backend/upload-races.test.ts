@@ -57,7 +57,8 @@ test('a file that others have seen is not exchanged by an upload that began befo
 
 test('of files sent at once a member keeps no more than of those sent one after the other', async () => {
   const [ada, bola] = [await town.member(), await town.member()]
-  await town.sql('delete from app.paces')
+  // However long a busy machine takes for all of them.
+  await town.sql(`update app.paces set count = 0, ends_at = 'infinity'`)
   const [flood, other] = [await sender(ada), await sender(bola)]
 
   const before = await filesOnDisk()

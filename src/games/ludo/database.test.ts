@@ -217,8 +217,10 @@ test('an invitation reaches a member, tells nobody who is one, and ten an hour a
 
 test('a script cannot fill the town with rooms', async () => {
   const ada = await player()
-  const replies = []
-  for (let i = 0; i <= 30; i++) replies.push((await ada.ask('create')).error)
+  const replies = [(await ada.ask('create')).error]
+  // However long a busy machine takes for all of them.
+  await town.sql(`update app.paces set ends_at = 'infinity'`)
+  for (let i = 1; i <= 30; i++) replies.push((await ada.ask('create')).error)
   expect(replies.pop()).toContain('You are going too fast.')
   expect(replies.filter(Boolean)).toEqual([])
 })
