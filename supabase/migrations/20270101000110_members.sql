@@ -97,7 +97,8 @@ begin
   if tg_op = 'INSERT' and new.id <> auth.uid() then
     return new;
   end if;
-  if renamed and app.gives_name(full_name, new.display_name) is not true then
+  -- No longer than the table keeps it: the comparison would read a whole book.
+  if renamed and (char_length(new.display_name) > 44 or app.gives_name(full_name, new.display_name) is not true) then
     raise exception 'Your public name is your first name and the first letter of your surname.';
   end if;
 

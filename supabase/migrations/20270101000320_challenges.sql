@@ -151,11 +151,11 @@ begin
   else
     new.body := '';
   end if;
-  if challenge.entry_type = 'text' and (app.is_blank(new.body) or char_length(trim(new.body)) < 3) then
-    raise exception 'Write your entry first.';
-  end if;
   if char_length(new.body) > (case challenge.entry_type when 'text' then 2000 else 300 end) then
     raise exception 'Your text is too long.';
+  end if;
+  if challenge.entry_type = 'text' and (app.is_blank(new.body) or char_length(trim(new.body)) < 3) then
+    raise exception 'Write your entry first.';
   end if;
 
   perform app.keep_pace('challenge entries', 20, '1 minute');

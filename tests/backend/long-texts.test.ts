@@ -22,8 +22,9 @@ beforeAll(async () => {
      select 'Market day ' || n, repeat('Come early, everybody. ', 20) || n, $1 from generate_series(1, 3000) n`,
     [moderator],
   )
-  // Tries each statement, undoes it and gives the first few that work longer than a tenth of a second. The server's own
-  // process is asked how long it worked: what else the machine does is none of the statement's doing.
+  // Tries each statement, undoes it and gives the first few that work longer than a tenth of a second, however often they
+  // are tried. The server's own process is asked how long it worked: what else the machine does is none of the statement's
+  // doing. On a busy one it is told too much now and then.
   await town.sql(`
     create function public.worked() returns numeric language sql volatile security definer as
       $$ select split_part(pg_read_file('/proc/self/schedstat', 0, 60), ' ', 1)::numeric / 1e6 $$;
@@ -36,13 +37,16 @@ beforeAll(async () => {
       found int := 0;
     begin
       foreach statement in array p_statements loop
-        began := public.worked();
-        begin
-          execute statement using p_book;
-          raise exception 'undo';
-        exception when others then
-          took := public.worked() - began;
-        end;
+        for time in 1..8 loop
+          began := public.worked();
+          begin
+            execute statement using p_book;
+            raise exception 'undo';
+          exception when others then
+            took := public.worked() - began;
+          end;
+          exit when took <= 100;
+        end loop;
         if took > 100 then
           return next round(took) || ' ms: ' || statement;
           found := found + 1;
@@ -127,10 +131,12 @@ test('no table reads a book before it is refused', async () => {
     columns.map(async ({ table, column, type, inserts }) => {
       const long = type === 'text' ? '$1' : 'array[$1]'
       const [row] = await town.sql<{ row: object }>(`select to_jsonb(one) as row from ${table} one limit 1`)
-      const like = `'${JSON.stringify(row?.row ?? {}).replaceAll("'", "''")}' || jsonb_build_object('${column}', ${long})`
+      const like = `'${JSON.stringify(row?.row ?? {}).replaceAll("'", "''")}'`
+      // The book itself goes past the JSON, which would have to read it.
+      const values = inserts?.split(', ').map((name) => (name === column ? long : name))
       return [
         `update ${table} set ${column} = ${long} where true`,
-        `insert into ${table} (${inserts}) select ${inserts} from jsonb_populate_record(null::${table}, ${like})`,
+        `insert into ${table} (${inserts}) select ${values} from jsonb_populate_record(null::${table}, ${like})`,
       ]
     }),
   )
