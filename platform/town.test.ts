@@ -33,6 +33,8 @@ const pages: SupabaseClient[] = []
 afterEach(async () => {
   for (const page of pages.splice(0)) await page.removeAllChannels()
   await town.sql('delete from notes')
+  // The listeners of the next test hear nothing of it.
+  await soon(async () => expect(await town.sql('select from realtime.changes')).toEqual([]))
 })
 
 const tokenOf = (sub: string, lifetime = 3600) =>
@@ -105,8 +107,8 @@ describe('the change feed', () => {
     const everything = await listen(pageOf())
     await town.sql(`insert into notes values (9, null, 'a'), (10, null, 'b,c'), (11, null, 'd')`)
     await soon(() => expect(everything.news).toHaveLength(3))
-    const heard = listeners.map(({ news }) => news.map((one) => Number(one.split(' ')[1])))
-    expect(heard).toEqual(Object.values(wanted))
+    const heard = () => listeners.map(({ news }) => news.map((one) => Number(one.split(' ')[1])))
+    await soon(() => expect(heard()).toEqual(Object.values(wanted)))
   })
 
   test('asks the database once for all listeners of one kind', async () => {
@@ -130,11 +132,12 @@ describe('the change feed', () => {
   test('follows a member who signs in, and ends with the token', async () => {
     const page = pageOf()
     const { news, channel } = await listen(page)
-    await page.realtime.setAuth(await tokenOf(ada, 2))
+    await page.realtime.setAuth(await tokenOf(ada))
     await soon(async () => {
       await town.sql(`insert into notes select coalesce(max(id), 9) + 1, '${ada}', 'for me' from notes`)
       expect(news.at(-1)).toMatch(/for me$/)
     })
+    await page.realtime.setAuth(await tokenOf(ada, 1))
     await soon(() => expect(channel.state).toBe('closed'))
   })
 })

@@ -12,7 +12,7 @@ let server: PostgresServer
 beforeAll(async () => {
   server = await startPostgres()
   town = await openTown({ databaseUrl: server.url })
-}, 60_000)
+})
 afterAll(async () => {
   await town?.close()
   await server?.stop()

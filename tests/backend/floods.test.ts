@@ -91,7 +91,7 @@ test.each([
   })
   await expect(town.as(await town.caller(), statement)).rejects.toThrow(refusal)
 
-  await town.sql('select script.count_on(5::bigint << 52)') // Minutes.
+  await town.sql('select script.count_on(100::bigint << 52)') // Minutes.
   await expect(town.as(ada, statement)).rejects.toThrow(refusal)
 })
 
