@@ -4,8 +4,9 @@ import { nameOf, textOf } from './texts.ts'
 
 /**
  * Fills an empty town for measurements: 5,000 members with 20,000 follows, 5,000 posts of the last year, 20,000
- * comments, 50,000 likes and 100,000 looks at posts. After ten `years` there is ten times as much to read. Member n
- * is `memberId(n)` and post n, the newest first, `postId(n)`, both counted from 1.
+ * comments, 50,000 likes and 100,000 looks at posts. A third of the posts names a photo, and all that visitors may read.
+ * After ten `years` there is ten times as much to read. Member n is `memberId(n)` and post n, the newest first,
+ * `postId(n)`, both counted from 1.
  */
 export async function fillTown(sql: Query, years = 1): Promise<void> {
   // The same "chance" at every run, so that measurements can be compared.
@@ -64,14 +65,15 @@ const members = [
    from unnest($1::text[]) with ordinality one (name, n)`,
   `insert into public.profiles (id, display_name, area, avatar_path, created_at)
    select ${member('n')}, name || ' ' || chr(65 + n::int % 26) || '.', (array['Soriba', 'Ferun', 'Oke Ala', ''])[1 + n % 4],
-     ${member('n')} || '/avatar-' || md5('photo ' || n) || '.webp', now() - n * interval '1 hour'
+     ${member('n')} || '/avatar-' || left(md5('photo ' || n), 24) || '10000144.webp', now() - n * interval '1 hour'
    from unnest($1::text[]) with ordinality one (name, n)`,
 ]
 
 const posts = `
   insert into public.threads (id, author_id, title, body, images, category, created_at, last_activity_at, status)
   select ${post('n')}, author, case when n % 4 = 0 then title else 'Daily update' end, body,
-    case when n % 3 = 0 then array[author || '/' || md5('picture ' || n) || '.webp'] else '{}' end,
+    case when n % 3 = 0 or n % 10 = 0
+      then array[author || '/' || left(md5('picture ' || n), 24) || '13330800.webp'] else '{}' end,
     case when n % 20 = 0 then 'challenges' when n % 10 = 0 then 'shoutouts' else 'discussion' end,
     now() - n * interval '100 minutes', now() - n * interval '100 minutes', case when n % 200 = 7 then 'held' else 'visible' end
   from unnest($2::text[], $3::text[]) with ordinality one (body, title, place)

@@ -5,6 +5,7 @@ import { fillTown, memberId, postId } from './big-town.ts'
 import { kilobytes, type Travelled } from './line.ts'
 import { openPhones } from './phones.ts'
 import type { Figure } from './run.ts'
+import { hangPhotos } from './town-photos.ts'
 
 /**
  * What the site costs a phone on a metered line, and how soon it answers, in a town's first year and in its tenth;
@@ -20,10 +21,10 @@ export async function measureWeight(): Promise<Figure[]> {
 }
 
 async function weigh(years: number): Promise<Figure[]> {
-  const phones = await openPhones()
+  const phones = await openPhones({ withMedia: true })
   const { town, line, browser, phone } = phones
 
-  /** All that travels for a page until it is quiet. */
+  /** All that travels for a page until it is quiet, its photos too. */
   async function cost(context: BrowserContext, address = '/'): Promise<number> {
     line.take()
     const page = await context.newPage()
@@ -36,6 +37,7 @@ async function weigh(years: number): Promise<Figure[]> {
 
   try {
     await town.ground.database.asService((query) => fillTown(query, years))
+    await hangPhotos(town, browser)
     const figures: Figure[] = [
       { what: 'a visitor opens the home page', measured: await cost(await phone()), unit: 'KB', atMost: 250 },
       {

@@ -89,7 +89,7 @@ left join (values
 insert into profiles (id, display_name, area, interests, avatar_path, verified, created_at)
 select
   id, split_part(full_name, ' ', 1) || ' ' || left(split_part(full_name, ' ', 2), 1) || '.', quarter, interests,
-  case when age >= 18 and number <> 30 then id || '/avatar-' || replace(id::text, '-', '') || '.webp' end,
+  case when age >= 18 and number <> 30 then id || '/avatar-' || left(replace(id::text, '-', ''), 24) || '10000144.webp' end,
   verified, now() - make_interval(days => joined)
 from people cross join lateral demo.member(number) as id;
 
@@ -109,6 +109,7 @@ insert into auth.mfa_factors (id, user_id, friendly_name, factor_type, status, s
 
 -- Posts -----------------------------------------------------------------------------------------------------
 
+-- The digits behind a photo's name tell its shape and that a smaller one lies beside it, as after an upload.
 create temporary table posts (
   number int primary key, who text, ago interval, pictures text[], title text, body text,
   -- How many of a hundred members like it.
@@ -119,59 +120,59 @@ insert into posts values
    'This is the place for Arkelo people, at home and abroad. Share the day’s news, ask a question, thank a neighbour.
 
 Three small rules: be kind, keep phone numbers private, and tell a moderator when something is not right. We read every report.', 62),
-  (2, 'Sade', '35 minutes', '{cooking.webp,kitchen-fire.webp}', 'Daily update',
+  (2, 'Sade', '35 minutes', '{cooking-07500800.webp,kitchen-fire-07500800.webp}', 'Daily update',
    'Ẹ káàárọ̀! Pounded yam and stew are ready, and the pepper is behaving itself today. Teachers and nurses eat first, as always.
 
 📍 Taxi park, Soriba, Arkelo, Ondo, Nigeria', 34),
-  (3, 'Tunde', '110 minutes', '{cocoa-drying.webp,cocoa-pods.webp}', 'First cocoa on the mats',
+  (3, 'Tunde', '110 minutes', '{cocoa-drying-07500800.webp,cocoa-pods-07500800.webp}', 'First cocoa on the mats',
    'Six dry days in a row, thank God. If the sun stays with us until Friday, the first bags go down the hill on Saturday. Who still has space in a truck?', 42),
   (4, 'Halima', '3 hours', '{}', 'Free blood pressure check',
    'Thursday from 9 to 1 at the Ferun health post. No card, no fee, just come. Bring your grandmother, and have yourself checked too: half of the people who need it feel perfectly well.', 48),
-  (5, 'Bisi', '5 hours', '{market-morning.webp}', 'Daily update',
+  (5, 'Bisi', '5 hours', '{market-morning-07500800.webp}', 'Daily update',
    'The market before seven is another country. Tomatoes are down, oranges are sweet, and Mama Morenike gave me three extra for greeting her properly.', 51),
-  (6, 'Gbenga', '8 hours', '{road-open-again.webp}', 'Meleku road is open',
+  (6, 'Gbenga', '8 hours', '{road-open-again-07500800.webp}', 'Meleku road is open',
    'The new culvert holds. Small cars too, but go slowly past the school, the edge is still soft. Thank you to everyone who carried stones on Saturday.', 55),
-  (7, 'Emeka', '20 hours', '{football.webp,football-team.webp}', 'Soriba 3, Ferun 2',
+  (7, 'Emeka', '20 hours', '{football-07500800.webp,football-team-07500800.webp}', 'Soriba 3, Ferun 2',
    'What a match! Two goals down at half time, and then Ife woke up. Same field next Sunday at four. This time we need a referee who is nobody’s uncle.', 58),
-  (8, 'Ronke', '26 hours', '{first-snow.webp}', 'Greetings from the cold',
+  (8, 'Ronke', '26 hours', '{first-snow-07500800.webp}', 'Greetings from the cold',
    'It snowed all night, and I wore my mother’s gele to work. Three people asked where they can buy one. I said: Arkelo, ask for Mama Yetunde.', 64),
   (9, 'Wale', '30 hours', '{drum-practice.webm}', 'Drum practice',
    'Getting ready for the festival. If you cannot hear us in Meleku, we are not yet loud enough.', 60),
-  (10, 'Amaka', '34 hours', '{school.webp}', 'Daily update',
+  (10, 'Amaka', '34 hours', '{school-07500800.webp}', 'Daily update',
    'Primary 5 read aloud to the whole school today. Nobody cried, not even the teacher. We still need storybooks: if yours have outgrown their children, please bring them to the gate.', 45),
-  (11, 'Yetunde', '2 days', '{cloth-line.webp,weaving.webp}', 'New indigo',
+  (11, 'Yetunde', '2 days', '{cloth-line-07500800.webp,weaving-07500800.webp}', 'New indigo',
    'Dried this morning. The wave is my grandmother’s pattern; she said the lines are the road up our hill. I teach on Wednesdays. You will go home with blue hands.', 66),
   (12, 'Dayo', '52 hours', '{}', 'Coming home after four years',
    'I land in Lagos on a Friday evening in three weeks. Travel up the same night, or sleep first? And what should I bring that nobody ever asks for?', 30),
-  (13, 'Seun', '58 hours', '{computer-class.webp}', 'Eleven people, nine keyboards',
+  (13, 'Seun', '58 hours', '{computer-class-07500800.webp}', 'Eleven people, nine keyboards',
    'The youngest in our first computer class is 14. The oldest is Baba Josiah, who types with one finger and makes no mistakes. Next Saturday: write a letter, save it, find it again.', 52),
-  (14, 'Chidi', '3 days', '{goat-at-the-shop.webp}', 'Whose customer is this?',
+  (14, 'Chidi', '3 days', '{goat-at-the-shop-07500800.webp}', 'Whose customer is this?',
    'Three days in a row this goat has come to my shop. It looks at the chargers, buys nothing and leaves at closing time.', 70),
-  (15, 'Josiah', '80 hours', '{morning-mist.webp}', 'Daily update',
+  (15, 'Josiah', '80 hours', '{morning-mist-07500800.webp}', 'Daily update',
    'At six this morning the hills were standing in milk. When I was a boy we said: if you see the top before you see your own feet, the rain will wait. It has waited.', 57),
   (16, 'Femi', '4 days', '{}', 'Light is back in Soriba',
    'The transformer behind the post office has been changed. If your bulbs are very bright or very dim, switch off the fridge and tell me here. Please do not touch the pole.', 44),
-  (17, 'Bukola', '5 days', '{fresh-bread.webp}', 'Daily update',
+  (17, 'Bukola', '5 days', '{fresh-bread-07500800.webp}', 'Daily update',
    'Forty loaves were gone before eight. Tomorrow I bake sixty. Coconut bread on Fridays is now a law.', 49),
   (18, 'Zainab', '5 days 9 hours', '{}', 'Reading corner, four o’clock',
    'Every weekday behind the library, on the mats under the mango tree. Big ones read to small ones. Small ones correct them.', 36),
-  (19, 'Ayo', '6 days', '{borehole.webp}', 'The Ferun borehole runs',
+  (19, 'Ayo', '6 days', '{borehole-07500800.webp}', 'The Ferun borehole runs',
    'From Houston I have only seen it on my phone, but my aunt filled the first bucket. 214 people gave, from seven countries. What was spent on what hangs at the health post, every naira.', 72),
-  (20, 'Morenike', '7 days', '{clean-up.webp,new-yams.webp}', 'The market is clean',
+  (20, 'Morenike', '7 days', '{clean-up-07500800.webp,new-yams-07500800.webp}', 'The market is clean',
    'Thirty-one people swept, and the drain behind the yam row can breathe again. I saw four men holding brooms. I will remember your names.', 54),
-  (21, 'Ngozi', '8 days', '{tailor.webp}', 'Festival clothes',
+  (21, 'Ngozi', '8 days', '{tailor-07500800.webp}', 'Festival clothes',
    'Everything that was ordered before last week will be ready. For the rest I will pray, and sew at night.', 33),
   (22, 'Tolu', '9 days', '{}', 'We won the debate!',
    'Four schools, one question: do phones belong in class? I had to say no. I said it very well, with mine in my bag.', 61),
   (23, 'Grace', '11 days', '{}', 'Daily update',
    'Thank you to everybody who came to sing for Baba Afolabi. He heard every voice, and at the third verse he joined in.', 40),
-  (24, 'Wale', '12 days', '{festival.webp}', 'Last year on the hill',
+  (24, 'Wale', '12 days', '{festival-07500800.webp}', 'Last year on the hill',
    'For those who were not there, and for those who were and do not remember it. Rehearsals are on Tuesdays and Thursdays behind the town hall.', 56),
   (25, 'Folake', '15 days', '{}', 'Thank you, Halima',
    'Nurse Halima walked to eleven houses in the rain on Sunday, because eleven people had not come for their medicine. This town is richer than it looks.', 68),
   (26, 'Peter', '16 days', '{}', 'Guitar',
    'My uncle left me one with five strings. Who can teach me, and who sells the sixth?', 22),
-  (27, 'Bisi', '18 days', '{hills-at-dusk.webp}', 'Daily update',
+  (27, 'Bisi', '18 days', '{hills-at-dusk-07500800.webp}', 'Daily update',
    'The hour when everybody’s light goes on. I counted to two hundred, then the food was ready.', 59),
   (28, 'Lanre', '50 minutes', '{}', 'Generator for sale',
    'Hardly used, very quiet. Call 0800 000 0000 before evening.', 0),

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { CAT } from '../core/backend/vocabulary'
-import { cardPhotoUrl, isMine, likeCount, nameOf, uid } from '../core/people/people'
+import { cardPhoto, isMine, likeCount, nameOf, uid } from '../core/people/people'
 import { statusTag, who } from '../core/people/who'
 import { commentCount } from '../core/posts/forum'
 import { state, type Thread } from '../core/state'
@@ -10,6 +10,7 @@ import { figure } from '../lib/text'
 import { ms } from '../lib/time'
 import { icon } from '../ui/icon'
 import { timeAgo } from '../ui/time-ago'
+import { whenNear } from '../ui/when-near'
 import { shownByAll } from './fresh'
 import { feedVideo } from './media/clips'
 import { swipeGallery } from './media/gallery'
@@ -92,7 +93,7 @@ function media(post: Thread) {
   if (!video) return nothing
   if ('file' in video) return html`<div class="edge-in">${feedVideo(video.file, name)}</div>`
   return html`<button class="clip edge-in" type="button" data-open=${post.id} aria-label="Watch the video">
-    <img src="https://i.ytimg.com/vi/${video.youtube}/hqdefault.jpg" alt="" loading="lazy" />
+    <img src=${whenNear(`https://i.ytimg.com/vi/${video.youtube}/hqdefault.jpg`)} alt="" loading="lazy" />
     <span class="clip-play" aria-hidden="true">▶</span>
   </button>`
 }
@@ -103,7 +104,7 @@ function firstMedium({ id, images, authorId }: Thread) {
   if (!first) return nothing
   if (isVideo(first)) return html`<p><span class="chip">▶ Video story</span></p>`
   return html`<div class="ph first-photo" data-open=${id}>
-    <img src=${cardPhotoUrl(first)} alt="Photo from ${nameOf(authorId)}" loading="lazy" decoding="async" />
+    ${cardPhoto(first, `Photo from ${nameOf(authorId)}`)}
     ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}
   </div>`
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { avatar } from './initials'
-import { imgPaths, recordingType } from './media'
+import { fileName, imgPaths, ratioOf, recordingType, smallerOf } from './media'
 import { contactPhone } from './phone'
 import { closeGaps, esc, splitLinks } from './text'
 import { ageOn, DAY, fmtDay, HOUR, MINUTE, ms, SECOND, stopwatch, when } from './time'
@@ -81,6 +81,16 @@ it('shows only media paths of the right form, four at most', () => {
     imgPaths([`${id}/photo-1.JPG`, `${id}/deep/photo.jpg`, `${id.toUpperCase()}/photo-1.jpg`, 7]),
   ).toEqual([])
   expect(imgPaths(good[0])).toEqual([])
+})
+
+it('tells by a photo’s name its shape, and the smaller one beside it', () => {
+  const random = '0123456789abcdef0123456789ab0800'
+  const upright = `me/${fileName(random, { width: 1200, height: 1600, side: 800 })}.jpg`
+  expect(upright).toBe('me/0123456789abcdef0123456713330800.jpg')
+  expect(smallerOf(upright)).toBe('me/0123456789abcdef0123456713330800-800.jpg')
+  expect(ratioOf(upright)).toBeCloseTo(3 / 4)
+  const alone = `me/${fileName(random)}.gif`
+  expect([smallerOf(alone), ratioOf(alone)]).toEqual([alone, undefined])
 })
 
 it('draws the first letters of two names, and "?" for none', () => {

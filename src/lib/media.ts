@@ -6,17 +6,30 @@ export const imgPaths = (value: unknown): string[] =>
     ? value.filter((path): path is string => typeof path === 'string' && MEDIA_PATH.test(path)).slice(0, 4)
     : []
 
-/**
- * The smaller photo that lies beside a large one, for cards and lists; the photo itself where it has none. The name tells:
- * nobody asks in vain for what older photos lack.
- */
-export const smallerOf = (path: string) =>
-  HAS_SMALLER.test(path) ? path.replace(/(\.[a-z]+)$/, '-800$1') : path
-const HAS_SMALLER = /\/[0-9a-f]{24}00000800\.[a-z]+$/
+/** How a photo is shaped, and how long the smaller one is that lies beside it, for cards and lists. */
+export interface Shape {
+  width: number
+  height: number
+  side: 800 | 144
+}
 
-/** The name of a new photo or clip, 32 digits long. */
-export const fileName = (random: string, hasSmaller: boolean) =>
-  hasSmaller ? `${random.slice(0, 24)}00000800` : random
+/**
+ * An uploaded photo tells this in its name, 32 digits long: last come its height for each 1,000 of its width, and the
+ * side of the smaller one. So cards keep the right room, and nobody asks in vain for what others lack.
+ */
+const TOLD = /(\d{4})(0(800|144))(\.[a-z]+)$/
+
+export function fileName(random: string, shape?: Shape): string {
+  if (!shape) return `${random.slice(0, 31)}f`
+  const height = Math.min(9999, Math.round((1000 * shape.height) / shape.width))
+  return `${random.slice(0, 24)}${`${height}`.padStart(4, '0')}0${shape.side}`
+}
+
+/** The smaller photo; the photo itself where it has none. */
+export const smallerOf = (path: string) => path.replace(TOLD, '$1$2-$3$4')
+
+/** A photo's width by its height, where the name tells it. */
+export const ratioOf = (path: string) => 1000 / Number(TOLD.exec(path)?.[1]) || undefined
 
 export const isVideo = (path: string) => /\.(mp4|webm|mov)$/.test(path)
 

@@ -1,3 +1,4 @@
+import type { Shape } from '../lib/media'
 import { withoutPrivateData } from '../lib/private-data'
 
 /** The photo types that members may add, with the ending their files get. */
@@ -41,22 +42,27 @@ export async function shrink(file: Blob): Promise<Blob> {
   return clean
 }
 
-/** The same photo for cards and lists, a third as heavy; null where it is small already, or moves. */
-export async function forCards(photo: Blob): Promise<Blob | null> {
+/**
+ * The same photo for cards and lists, a third as heavy, with the shape that the photo's name tells; null where it is small
+ * already, or moves.
+ */
+export async function forCards(
+  photo: Blob,
+  side: Shape['side'] = 800,
+): Promise<{ smaller: Blob; shape: Shape } | null> {
   const type = photo.type
   if (type !== 'image/jpeg' && type !== 'image/webp') return null
   const picture = await decodePicture(photo).catch(() => null)
   if (!picture) return null
   try {
-    const { width, height } = sizeOf(picture)
-    if (Math.max(width, height) <= CARD_SIDE) return null
-    const smaller = await encodePicture(picture, { longest: CARD_SIDE, quality: 0.8, type })
-    return smaller && smaller.size < photo.size * 0.7 ? smaller : null
+    const size = sizeOf(picture)
+    if (Math.max(size.width, size.height) <= side) return null
+    const smaller = await encodePicture(picture, { longest: side, quality: 0.8, type })
+    return smaller && smaller.size < photo.size * 0.7 ? { smaller, shape: { ...size, side } } : null
   } finally {
     releasePicture(picture)
   }
 }
-const CARD_SIDE = 800
 
 /** The picture the right way up, as the camera was held. Give it back with `releasePicture`. */
 export async function decodePicture(file: Blob): Promise<Picture> {

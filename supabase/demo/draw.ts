@@ -45,6 +45,19 @@ const folder = join(import.meta.dirname, 'photos')
 const films = join(import.meta.dirname, 'creator-review')
 const memberId = (number: number | string) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
 
+/** A photo with the smaller one beside it, as after an upload: its name tells the shape, and how long that one is. */
+async function savePhoto(
+  member: number | string,
+  name: string,
+  drawing: string,
+  [width, height]: [number, number],
+  side: 800 | 144,
+) {
+  const told = `${name}${`${(1000 * height) / width}`.padStart(4, '0')}0${side}`
+  await save(member, `${told}.webp`, await picture(page, drawing, width, height))
+  await save(member, `${told}-${side}.webp`, await picture(page, drawing, side, (side * height) / width))
+}
+
 async function save(member: number | string, name: string, bytes: Buffer) {
   await mkdir(join(folder, memberId(member)), { recursive: true })
   await writeFile(join(folder, memberId(member), name), bytes)
@@ -59,15 +72,15 @@ const browser = await chromium.launch({
   executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
   args: ['--autoplay-policy=no-user-gesture-required'],
 })
+const page = await browser.newPage()
 try {
   await rm(folder, { recursive: true, force: true })
-  const page = await browser.newPage()
   for (const [name, number] of Object.entries(takenBy)) {
-    await save(number, `${name}.webp`, await picture(page, svg(scenes[name]!, 800, 600), 1200, 900))
+    await savePhoto(number, `${name}-`, svg(scenes[name]!, 800, 600), [1200, 900], 800)
   }
   for (const [number, face] of Object.entries(faces)) {
-    const name = `avatar-${memberId(number).replaceAll('-', '')}.webp`
-    await save(number, name, await picture(page, svg(face, 80, 80), 320, 320))
+    const name = `avatar-${memberId(number).replaceAll('-', '').slice(0, 24)}`
+    await savePhoto(number, name, svg(face, 80, 80), [320, 320], 144)
   }
   await save(16, 'drum-practice.webm', await recording(page, 2))
   await rm(films, { recursive: true, force: true })

@@ -49,11 +49,11 @@ begin
 end $$;
 grant execute on function app.may_have_photo to authenticated;
 
--- Many photos have a smaller one beside them, for cards and lists: `<name>-800.jpg`. It belongs to the photo, and the
--- rights of the photo hold for both.
+-- Many photos have a smaller one beside them, for cards and lists: `<name>-800.jpg`, and `-144` of a member's face. It
+-- belongs to the photo, and the rights of the photo hold for both.
 create function app.photo_of(p_name text) returns text
 language sql immutable set search_path = '' as $$
-  select regexp_replace(p_name, '-800(\.[a-z]+)$', '\1')
+  select regexp_replace(p_name, '-(800|144)(\.[a-z]+)$', '\2')
 $$;
 grant execute on function app.photo_of to authenticated;
 

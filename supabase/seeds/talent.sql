@@ -4,7 +4,7 @@ insert into threads (author_id, created_at, last_activity_at, title, body, image
 select demo.member(who), now() - age * interval '1 day', now() - age * interval '1 day', title, body,
   array(select demo.member(who) || '/' || picture from unnest(pictures) picture)
 from (values
-  (13, 9, '{cloth-line.webp,weaving.webp}'::text[], '[Arkelo Talent] Indigo cloth, dyed and woven by hand',
+  (13, 9, '{cloth-line-07500800.webp,weaving-07500800.webp}'::text[], '[Arkelo Talent] Indigo cloth, dyed and woven by hand',
    E'Talent: Crafts & handwork\nBased in: Arkelo\nAvailable for: I can teach this skill\n\nFifty years at the same loom. It has learned a lot.'),
   (16, 12, '{drum-practice.webm}', '[Arkelo Talent] Talking drum for weddings and festivals',
    E'Talent: Music & singing\nBased in: Arkelo\nAvailable for: Available for paid work\n\nSix drummers, one heartbeat. We also play softly, if we must.'),

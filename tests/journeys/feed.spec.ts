@@ -459,6 +459,35 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await expect.poll(playing).toEqual([true, false])
 })
 
+test('a photo travels for who is about to see it, and finds its room kept', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const name = `${'e'.repeat(24)}13330800`
+  await publish(town, ada, { title: 'The new well', images: [`${ada.id}/${name}.webp`] })
+  for (let i = 0; i < 6; i++)
+    await publish(town, ada, { title: `News ${i}`, body: 'Line by line.\n'.repeat(6) })
+  const page = await memberPage(await town.member())
+  const asked: string[] = []
+  await page.route(`**/${name}*`, async (route) => {
+    asked.push(route.request().url().split('/').at(-1)!)
+    await route.fulfill({
+      body: '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>',
+      contentType: 'image/svg+xml',
+    })
+  })
+  await page.goto('/')
+  const photo = card(page, 'The new well').getByRole('img', { name: 'Photo 1 from Ada' })
+  await expect(photo).toBeAttached()
+  await page.waitForTimeout(300)
+  expect(asked).toEqual([])
+  const shape = () =>
+    photo.evaluate((img: HTMLImageElement) => [img.offsetHeight / img.offsetWidth, img.naturalWidth])
+  expect((await shape())[0]).toBeCloseTo(4 / 3, 1)
+
+  await photo.scrollIntoViewIfNeeded()
+  await expect.poll(shape).toEqual([expect.closeTo(4 / 3, 1), 600])
+  expect(asked).toEqual([`${name}-800.webp`])
+})
+
 test('a clip that the device cannot play says so and offers the file', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
   await publish(town, ada, { title: 'The old drum', images: [`${ada.id}/${'d'.repeat(32)}.webm`] })

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
-import { cardPhotoUrl, isMine, nameOf, photoUrl } from '../../core/people/people'
+import { cardPhoto, isMine, nameOf, photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
 import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
@@ -139,7 +139,7 @@ function gallery({ media, headline }: Showcase) {
                   preload="none"
                   aria-label="${headline} video ${index + 1}"
                 ></video>`
-              : html`<img src=${cardPhotoUrl(path)} alt="${headline} · work sample ${index + 1}" loading="lazy" decoding="async" />`
+              : cardPhoto(path, `${headline} · work sample ${index + 1}`)
           }
         </div>`,
       )}

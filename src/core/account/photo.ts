@@ -1,11 +1,13 @@
 import { html, nothing } from 'lit-html'
 import { createRef, ref } from 'lit-html/directives/ref.js'
 import { randomHex } from '../../lib/ids'
+import { fileName, smallerOf } from '../../lib/media'
 import { byId, draw } from '../../ui/draw'
 import {
   decodePicture,
   drawingSurface,
   encode,
+  forCards,
   type Picture,
   releasePicture,
   sizeOf,
@@ -272,15 +274,23 @@ async function save(): Promise<void> {
 /** Uploads the file, then links it. A file that could not be linked is taken away again, and so is the old photo. */
 async function putPhoto(me: string, blob: Blob): Promise<void> {
   const files = state.sb!.storage.from(BUCKET)
-  const path = `${me}/avatar-${randomHex()}.${blob.type === 'image/webp' ? 'webp' : 'jpg'}`
-  const uploaded = await files.upload(path, blob, { contentType: blob.type, cacheControl: '31536000' })
-  if (uploaded.error) throw uploaded.error
-  const linked = await state.sb!.from('profiles').update({ avatar_path: path }).eq('id', me).select('*')
-  if (!rowsChanged(linked)) {
-    void dropPhotos([path])
-    throw linked.error ?? new Error('No profile was changed')
+  const { smaller, shape } = (await forCards(blob, 144)) ?? {}
+  const path = `${me}/avatar-${fileName(randomHex(), shape)}.${blob.type === 'image/webp' ? 'webp' : 'jpg'}`
+  const put = async (path: string, photo: Blob) => {
+    const { error } = await files.upload(path, photo, { contentType: blob.type, cacheControl: '31536000' })
+    if (error) throw error
   }
-  const before = state.people.get(me)?.avatarPath
-  if (before) void dropPhotos([before])
-  holdPeople(linked.data!)
+  try {
+    // First, for the photo's name promises it.
+    if (smaller) await put(smallerOf(path), smaller)
+    await put(path, blob)
+    const linked = await state.sb!.from('profiles').update({ avatar_path: path }).eq('id', me).select('*')
+    if (!rowsChanged(linked)) throw linked.error ?? new Error('No profile was changed')
+    const before = state.people.get(me)?.avatarPath
+    if (before) void dropPhotos([before])
+    holdPeople(linked.data!)
+  } catch (error) {
+    void dropPhotos([path])
+    throw error
+  }
 }

@@ -66,8 +66,8 @@ export async function dropMyFiles(): Promise<void> {
 
 async function put(file: Blob, way?: Way): Promise<string> {
   const typed = file.type ? file : new Blob([file], { type: 'image/jpeg' })
-  const smaller = await forCards(typed)
-  const path = `${uid()}/${fileName(randomHex(), Boolean(smaller))}.${ENDINGS[typed.type] ?? 'jpg'}`
+  const { smaller, shape } = (await forCards(typed)) ?? {}
+  const path = `${uid()}/${fileName(randomHex(), shape)}.${ENDINGS[typed.type] ?? 'jpg'}`
   try {
     // First, for the photo's name promises it.
     if (smaller) await uploadFile(BUCKET, smallerOf(path), smaller, { signal: way?.signal })

@@ -1,9 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { isId } from '../../lib/ids'
 import { avatar } from '../../lib/initials'
-import { smallerOf } from '../../lib/media'
+import { ratioOf, smallerOf } from '../../lib/media'
 import { remembered } from '../../lib/remembered'
 import { icon } from '../../ui/icon'
+import { whenNear } from '../../ui/when-near'
 import { toPerson } from '../backend/rows'
 import { BUCKET } from '../backend/vocabulary'
 import { added } from '../features/features'
@@ -44,14 +45,27 @@ export const nameOf = (id: MemberId) => profileOf(id)?.displayName ?? 'Member'
 export const photoUrl = (path: string) =>
   `${state.cfg?.supabaseUrl ?? ''}/storage/v1/object/public/${BUCKET}/${path}`
 
-/** The same for cards and lists, which show the photo smaller. */
-export const cardPhotoUrl = (path: string) => photoUrl(smallerOf(path))
+/**
+ * A photo for cards and lists: the smaller one, fetched when somebody is about to see it. Styles that show photos whole
+ * find its width by its height in `--ratio`, for the room that it will take.
+ */
+export const cardPhoto = (path: string, alt: string) => {
+  const ratio = ratioOf(path)
+  return html`<img
+    class=${ratio && ratio < 1 ? 'upright' : nothing}
+    style=${ratio ? `--ratio: ${ratio.toFixed(3)}` : nothing}
+    src=${whenNear(photoUrl(smallerOf(path)))}
+    alt=${alt}
+    loading="lazy"
+    decoding="async"
+  />`
+}
 
 /** A member's name and picture. The picture's address ends in `#m=<id>`: a tap on it opens that member's profile. */
 export function person(id: MemberId): { name: string; avatarUrl: string } {
   const name = nameOf(id)
   const path = profileOf(id)?.avatarPath
-  const picture = path ? photoUrl(path) : avatar(id, name)
+  const picture = path ? photoUrl(smallerOf(path)) : avatar(id, name)
   return { name, avatarUrl: isId(id) ? `${picture}#m=${id}` : picture }
 }
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { cardPhotoUrl, photoUrl } from '../../core/people/people'
+import { cardPhoto, photoUrl } from '../../core/people/people'
 import { isVideo } from '../../lib/media'
 import { feedVideo, ifUnplayable } from './clips'
 
@@ -23,7 +23,7 @@ export const gallery = (paths: string[]) => swipeGallery(paths)
 function medium(path: string, place: number, name: string, feed: boolean) {
   if (!isVideo(path)) {
     return html`<button type="button" data-photo=${path} aria-label="Open photo ${place}">
-      <img src=${cardPhotoUrl(path)} alt="Photo ${place} from ${name}" loading="lazy" decoding="async" />
+      ${cardPhoto(path, `Photo ${place} from ${name}`)}
     </button>`
   }
   return feed
@@ -38,9 +38,12 @@ const steps = (count: number) => html`
     <button class="icon-btn" type="button" data-gallery-step="1" aria-label="Next photo or video"><span class="glyph">›</span></button>
   </div>`
 
-const IN_POSTS = '.gallery-track img, .gallery-track video, .clip video'
+const IN_POSTS = '.gallery-track img:not([data-later]), .gallery-track video, .clip video'
 
-/** An upright picture shows whole: what was written on it stands at its ends. Its shape is known once it has come. */
+/**
+ * An upright picture shows whole: what was written on it stands at its ends. Where its name does not tell the shape, it is
+ * known once the picture has come.
+ */
 export function watchShapes(): void {
   const mark = ({ target }: Event) => {
     const medium = target as HTMLImageElement | HTMLVideoElement

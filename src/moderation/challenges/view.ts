@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
-import { cardPhotoUrl, isMine, obadge, person, uid, vbadge } from '../../core/people/people'
+import { cardPhoto, isMine, obadge, person, uid, vbadge } from '../../core/people/people'
 import { isRegistered } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtDay, ms } from '../../lib/time'
@@ -121,7 +121,7 @@ function entryCard(entry: Entry, challenge: Challenge, { results }: Opened) {
     ${
       photo
         ? html`<button class="ph" type="button" data-photo=${photo} aria-label="Open photo">
-            <img src=${cardPhotoUrl(photo)} alt="" loading="lazy" />
+            ${cardPhoto(photo, '')}
           </button>`
         : nothing
     }

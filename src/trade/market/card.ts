@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { cardPhotoUrl, isMine, nameOf } from '../../core/people/people'
+import { cardPhoto, isMine, nameOf } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
@@ -52,10 +52,7 @@ const photos = ({ images, title, category }: Listing) =>
   images.length
     ? html`<div>
         <div class="mk-photos" role="group" tabindex="0" aria-label="Listing photos. Scroll left or right">
-          ${images.map(
-            (path, index) =>
-              html`<img src=${cardPhotoUrl(path)} alt="${title} · photo ${index + 1}" loading="lazy" />`,
-          )}
+          ${images.map((path, index) => cardPhoto(path, `${title} · photo ${index + 1}`))}
         </div>
         ${images.length > 1 ? html`<small class="soft">Swipe photos ↔</small>` : nothing}
       </div>`

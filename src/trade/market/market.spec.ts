@@ -18,12 +18,14 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
   await form.getByLabel('Pickup town / meeting point').fill('Kuve market')
   await form
     .getByLabel('Photos (up to 4)')
-    .setInputFiles('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving.webp')
+    .setInputFiles('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving-07500800.webp')
   await expect(form.getByRole('button', { name: 'Remove photo' })).toBeVisible()
   // Too many stay chosen, and nothing is published until one is taken out.
   await form
     .getByLabel('Photos (up to 4)')
-    .setInputFiles(Array(4).fill('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving.webp'))
+    .setInputFiles(
+      Array(4).fill('supabase/demo/photos/00000000-0000-4000-8000-000000000013/weaving-07500800.webp'),
+    )
   await expect(form.getByText('Choose up to 4 photos.')).toBeVisible()
   await form.getByRole('button', { name: 'Publish listing' }).click()
   await expect(form.getByText('Choose up to 4 photos.')).toBeVisible()
