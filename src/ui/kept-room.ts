@@ -53,7 +53,8 @@ function hold(place: HTMLElement, name: string, first: number): () => void {
     // Cards that come late come in any order, and the upper ones would push the others down: they show together.
     clearTimeout(showing)
     if (!height) content.style.opacity = '0'
-    if (height >= room) show()
+    // At a first visit the room is a guess: no card more would find a place in the rest.
+    if (height >= 0.9 * room) show()
     else showing = setTimeout(show, height ? patience / 2 : patience)
 
     clearTimeout(waiting)
