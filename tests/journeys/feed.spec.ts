@@ -454,7 +454,7 @@ test('a clip costs nothing before it is near, and then plays without a sound', a
   await untilHearing(page)
   await publish(town, ada, { title: 'Fresh bread' })
   await expect(card(page, 'Fresh bread')).toBeAttached()
-  expect(await playing()).toEqual([false, false])
+  await expect.poll(playing).toEqual([false, false])
   await clip.click()
   await expect.poll(playing).toEqual([true, false])
 })

@@ -106,11 +106,11 @@ export const test = base.extend<Fixtures, { town: JourneyTown; demo: boolean }>(
             if (message.type() === 'error') heard.push(`${message.text()} (${message.location().url})`)
           })
           await context.addInitScript(beAnOldBrowser)
-          // In December and January Santa would walk through long tests.
+          // In December and January Santa would walk through long tests. He rests after a visit, and this one is never over.
           await context.addInitScript(() => {
             if (window !== window.top || !location.protocol.startsWith('http')) return
-            const day = new Date().toLocaleDateString('en-CA', { timeZone: 'Africa/Lagos' })
-            localStorage.setItem('tavro-santa-visits-v1', JSON.stringify({ day, last: Date.now(), count: 3 }))
+            const visits = { day: '', last: Number.MAX_SAFE_INTEGER, count: 1 }
+            localStorage.setItem('tavro-santa-visits-v1', JSON.stringify(visits))
           })
         },
       })

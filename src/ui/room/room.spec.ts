@@ -42,7 +42,6 @@ async function openRoom(town: JourneyTown, visitorPage: () => Promise<Page>) {
       id: string,
       { may = [...ALL], sends = [] as string[], page = undefined as Page | undefined } = {},
     ) {
-      const pass = await keys.passFor(name, { id, name: `Name of ${id}`, may })
       if (!page) {
         page = await visitorPage()
         // A page of the site without the site's own code.
@@ -50,6 +49,8 @@ async function openRoom(town: JourneyTown, visitorPage: () => Promise<Page>) {
         await page.evaluate(await script)
         await page.evaluate(() => document.body.append(document.createElement('video')))
       }
+      // It holds for a minute, and a busy machine may take long to open a page.
+      const pass = await keys.passFor(name, { id, name: `Name of ${id}`, may })
       await page.evaluate(
         async ({ pass, sends }) => {
           window.told = []
