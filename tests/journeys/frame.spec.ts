@@ -377,6 +377,7 @@ test('without an answer a registered member is not told to finish signing up', a
 
 test('nothing moves for what is said about the account', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member({ registered: false }))
+  await page.clock.install()
   const title = page.getByRole('heading', { name: 'Daily Update', exact: true })
   const reminder = page.getByText('You can browse now.')
   let standing = gate()
@@ -387,6 +388,9 @@ test('nothing moves for what is said about the account', async ({ town, memberPa
   const opensStill = async () => {
     await expect(title).toBeVisible()
     const before = await title.boundingBox()
+    // On a slow line.
+    await page.clock.fastForward(5000)
+    await page.evaluate(() => window.TavroCommunity.refreshInterface())
     await expect(reminder).toBeHidden()
     standing.open()
     await expect(reminder).toBeVisible()

@@ -21,12 +21,13 @@ export function renderNotice(): void {
   const shown = [state.view, state.cat, state.open, isAside()].join()
   const isSame = shown === (read ?? shown)
   read = shown
-  if (!bar || (!notice && isAwaited())) return
+  if (!bar) return
+  const isRoom = isAwaited() && bar.style.minHeight !== ''
   const wasAtFoot = bar.classList.contains('at-foot')
   const isAtFoot = notice !== null && isSame && (wasAtFoot || bar.hidden === true)
-  bar.hidden = !notice
+  bar.hidden = !notice && !isRoom
   bar.className = `notice ${notice?.style ?? ''}`
-  bar.style.minHeight = ''
+  if (!isRoom) bar.style.minHeight = ''
   draw(bar, notice ? html`<span>${notice.text}</span>${notice.buttons ?? nothing}` : nothing)
   if (!isAwaited() && !isAside()) keepNoticeRoom(bar)
   bar.classList.toggle('at-foot', isAtFoot)
@@ -38,9 +39,8 @@ let read: string | undefined
 /** Sign-in and registration stand alone. */
 const isAside = () => ['authPanel', 'registerPanel'].some((panel) => byId(panel)?.hidden === false)
 
-/** Until the member's standing is known, the bar keeps the room with which the page began. */
-const isAwaited = () =>
-  state.session && navigator.onLine && !state.isLate && (state.status === 'loading' || !state.meLoaded)
+/** Until the member's standing is known, however late, the bar keeps the room with which the page began. */
+const isAwaited = () => state.session && navigator.onLine && (state.status === 'loading' || !state.meLoaded)
 
 function noticeNow(): Notice | null {
   if (state.status === 'error') {
