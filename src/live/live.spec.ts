@@ -48,14 +48,15 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await pasted.fill(link)
   await guest.getByRole('button', { name: 'Open invitation' }).click()
   await guest.getByRole('button', { name: 'Join meeting' }).click()
+  // The button goes with its line, after a few seconds.
+  await expect(host.locator('#toast')).toContainText('1 guest waiting to come in')
+  await host.getByRole('button', { name: 'See who' }).click()
+  await expect(host.locator('#toast')).toBeHidden()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   // The phone loads the page anew while another app is open.
   await guest.reload()
   await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
   expect(guest.url()).not.toContain('meeting=')
-  await expect(host.locator('#toast')).toContainText('1 guest waiting to come in')
-  await host.getByRole('button', { name: 'See who' }).click()
-  await expect(host.locator('#toast')).toBeHidden()
   await host.getByRole('button', { name: 'Admit', exact: true }).click()
   await expect(guest.getByRole('heading', { name: 'Cocoa farming questions' })).toBeVisible()
   await host.getByRole('button', { name: 'Close People' }).click()

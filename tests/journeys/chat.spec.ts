@@ -71,11 +71,12 @@ test('a message is edited, answered with a sign and removed before the other’s
 
   await box(bolas).pressSequentially('H')
   await expect(adas.getByText('Someone is typing…')).toBeVisible()
-  await expect(adas.getByText('Someone is typing…')).toBeHidden()
 
   adas.on('dialog', (question) => question.accept())
   await inMenu(bubbles(adas), 'Remove for everyone')
   await expect(bubbles(bolas)).toContainText('This message was removed')
+  // It stands for seven seconds.
+  await expect(adas.getByText('Someone is typing…')).toBeHidden()
 })
 
 test('a photo and a voice note arrive and open; a file over 50 MB does not leave', async ({
