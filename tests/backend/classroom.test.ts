@@ -260,6 +260,8 @@ describe('a class fee', () => {
     expect(
       await town.sql(`select from mod_log where action = 'must give back a second class fee of'`),
     ).toHaveLength(1)
+    const notices = `select body from member_notices where title like 'Your ₦1,500%comes back'`
+    expect(await town.as(student, notices)).toHaveLength(1)
     await town.as(student, 'delete from dc_enrollments where class_id = $1', [paid])
     await first()
     expect(await isIn(student)).toBe(false)
@@ -270,6 +272,32 @@ describe('a class fee', () => {
     expect(await begin(teacher)).toContain('You teach this class.')
     expect(await begin(await town.caller({ suspended: true }))).toContain('Your account is suspended')
   })
+})
+
+test('a class stays with its students when the account of its teacher goes', async () => {
+  const gone = await town.caller()
+  await town.sql('insert into hosts values ($1)', [idOf(gone)])
+  const make = async (title: string) =>
+    (
+      await town.as<{ id: string }>(gone, 'insert into dc_classes (title) values ($1) returning id', [title])
+    )[0]!.id
+  const [kept, waits] = [await make('Kept'), await make('Never approved')]
+  await town.as(moderator, 'select dc_review_class($1, true)', [kept])
+  await town.as(student, 'insert into dc_enrollments (class_id) values ($1)', [kept])
+  await town.sql('delete from auth.users where id = $1', [idOf(gone)])
+  const join = `insert into dc_enrollments (class_id) values ('${kept}')`
+  expect(await town.try(people.other!, join)).toContain('This class is not open.')
+  expect(
+    await town.as(student, 'select class_id from dc_enrollments where class_id = $1', [kept]),
+  ).toHaveLength(1)
+  await town.as(
+    moderator,
+    `insert into dc_materials (class_id, title, kind, body) values ($1, 'One', 'note', 'Read')`,
+    [kept],
+  )
+  expect(await town.as(student, 'select from dc_materials where class_id = $1', [kept])).toHaveLength(1)
+  await town.as(moderator, 'select dc_review_class($1, false)', [waits])
+  expect(await town.sql('select from dc_classes where id = $1', [waits])).toEqual([])
 })
 
 test('staff leave their own class to others', async () => {

@@ -1,13 +1,12 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { storeRow } from '../../core/backend/store-row'
-import { nameOf } from '../../core/people/people'
 import { field, optionsOf } from '../../ui/field'
 import { linkify } from '../../ui/links'
 import { added } from './data'
 import { discussion } from './discussion'
 import { openForm } from './form'
-import { reviewButtons } from './home'
+import { reviewButtons, teacherOf } from './home'
 import { homeworkList } from './homework'
 import { classIcon } from './icons'
 import { lessonList } from './lessons'
@@ -93,7 +92,7 @@ function head(row: Class) {
     <span class="dc-cover">${classIcon(row.cover)}</span>
     <div>
       <h1>${row.title}</h1>
-      <p class="soft">${about(row, nameOf(row.teacher_id))}</p>
+      <p class="soft">${about(row, teacherOf(row))}</p>
     </div>
     ${button}${row.description ? html`<p class="as-written">${row.description}</p>` : nothing}
   </div>`

@@ -142,6 +142,9 @@ function none(list: ListId, isSearched: boolean) {
   </div>`
 }
 
+/** A class outlives the account of its teacher. */
+export const teacherOf = ({ teacher_id }: Class) => (teacher_id ? nameOf(teacher_id) : 'Member')
+
 function tagOf(one: Class): [look: string, words: string] {
   if (!one.approved) return ['wait', 'Waiting for approval']
   if (teaches(standing(), one)) return ['good', 'You teach']
@@ -154,7 +157,7 @@ function classCard(one: Class) {
   return html`<button class="card dc-card" type="button" data-dc="class" data-id=${one.id}>
     <span class="dc-cover">${classIcon(one.cover)}</span>
     <b class="title">${one.title}</b>
-    <span class="soft">${about(one, nameOf(one.teacher_id))}</span>
+    <span class="soft">${about(one, teacherOf(one))}</span>
     ${one.description ? html`<span class="dc-lines">${one.description}</span>` : nothing}
     <span class="row-of"><span class="tag ${look}">${words}</span><span class="push" aria-hidden="true">↗</span></span>
   </button>`
@@ -163,7 +166,7 @@ function classCard(one: Class) {
 const reviewCard = (one: Class) => html`<article class="card dc-card">
   <span class="dc-cover">${classIcon(one.cover)}</span>
   <h3>${one.title}</h3>
-  <p class="soft">${about(one, `by ${nameOf(one.teacher_id)}`)}</p>
+  <p class="soft">${about(one, `by ${teacherOf(one)}`)}</p>
   ${one.description ? html`<p>${one.description}</p>` : nothing}
   ${one.price_kobo > 0 ? html`<p>Fee to join: <b>${price(one)}</b></p>` : nothing}
   ${reviewButtons(one)}
