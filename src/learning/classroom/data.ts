@@ -113,10 +113,10 @@ async function readOwnAnswers(id: string): Promise<Parts['answers']> {
   return new Map(rows.map((row) => [row.assignment_id, row]))
 }
 
-/** The id of what the member has turned in. */
-export async function ownAnswerTo(homework: string): Promise<string> {
-  const own = from('dc_submissions').select('id').eq('assignment_id', homework).eq('student_id', uid()!)
-  return ((await answerTo(own.single())) as { id: string }).id
+/** What the member has turned in, also on another device. */
+export async function readOwnAnswer(homework: string): Promise<Answer | null> {
+  const own = from('dc_submissions').select().eq('assignment_id', homework).eq('student_id', uid()!)
+  return (await answerTo(own.maybeSingle())) as Answer | null
 }
 
 async function readOwnAttempts(id: string): Promise<Parts['attempts']> {
@@ -241,14 +241,13 @@ export async function readAnswers(
   return { answers, hasMore: answers.length === ANSWERS_AT_ONCE }
 }
 
-/** Marks the answer as the teacher has read it; undefined when the student has changed it since. */
-export async function mark(answer: Answer, grade: number, feedback: string): Promise<Answer | undefined> {
+/** Changes or marks the answer as the member has read it; undefined when the student has changed it since. */
+export async function changeAnswer(
+  answer: Answer,
+  values: Partial<Pick<Answer, 'body' | 'url' | 'grade' | 'feedback'>>,
+): Promise<Answer | undefined> {
   const rows = (await answerTo(
-    from('dc_submissions')
-      .update({ grade, feedback: feedback.trim() || null })
-      .eq('id', answer.id)
-      .eq('changes', answer.changes)
-      .select(),
+    from('dc_submissions').update(values).eq('id', answer.id).eq('changes', answer.changes).select(),
   )) as Answer[]
   return rows[0]
 }
@@ -278,13 +277,9 @@ export function failAs(what: string) {
 export const added = <Row>(what: string, stored: Promise<Stored<Row>>): Promise<Row> =>
   stored.then((answer) => rowOf(answer)).catch(failAs(what))
 
-/** Changes one row. One that the rules protect gives neither an error nor a row. */
-export async function change(
-  table: 'dc_classes' | 'dc_submissions',
-  id: string,
-  values: object,
-): Promise<void> {
-  const answer = await from(table).update(values).eq('id', id).select('id')
+/** One that the rules protect gives neither an error nor a row. */
+export async function changeClass(id: string, values: object): Promise<void> {
+  const answer = await from('dc_classes').update(values).eq('id', id).select('id')
   if (answer.error) throw failureOf(answer.error)
   if (!rowsChanged(answer)) throw new Refusal('You can no longer change this.')
 }

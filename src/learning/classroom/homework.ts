@@ -6,7 +6,7 @@ import { ms } from '../../lib/time'
 import { field } from '../../ui/field'
 import { linkify } from '../../ui/links'
 import { toast } from '../../ui/toast'
-import { added, change, failAs, ownAnswerTo } from './data'
+import { added, changeAnswer, failAs, readOwnAnswer } from './data'
 import { openForm, openList } from './form'
 import { refresh, room, type Shown, teachesHere } from './record'
 import { type Answer, type Homework, isLink, LONGEST, pointsOf, shortDate } from './rules'
@@ -104,7 +104,7 @@ export function setHomework(): void {
         })}
         ${field({
           ...{ name: 'points', id: 'dc-points', label: 'Marks', type: 'number', value: values.points },
-          ...{ least: 1, most: 1000, keys: 'numeric' },
+          ...{ least: 1, most: 1000, keys: 'numeric', wrong: wrong('points') },
         })}
       </div>`,
     problem({ title, due }) {
@@ -131,45 +131,52 @@ export const isDate = (typed: string) => /^2[01]\d\d-/.test(typed) && !Number.is
 export function doHomework(id: string): void {
   const homework = room.shown?.homework?.find((one) => one.id === id)
   if (!homework) return
-  const known = () => room.shown?.answers?.get(id)
-  const answer = known()
+  /** As the form knows it. It may change on another device. */
+  let answer = room.shown?.answers?.get(id)
   if (answer && answer.grade !== null) return showMarked(homework, answer)
+  let isNew = true
+  let isHidden = false
   const redraw = openForm({
     title: homework.title,
     send: 'Turn in',
     place: `answer ${id}`,
     start: {
       get body() {
-        return known()?.body ?? ''
+        return answer?.body ?? ''
       },
       get url() {
-        return known()?.url ?? ''
+        return answer?.url ?? ''
       },
     },
-    body: ({ values, wrong }) => html`
-      ${instructions(homework)}
-      ${field({
-        ...{
-          name: 'body',
-          id: 'dc-answer',
-          label: 'Your answer',
-          value: values.body,
-          lines: 6,
-          most: LONGEST.answer.body,
-        },
-        ...{ placeholder: 'Type your answer here', wrong: wrong('body') },
-      })}
-      ${field({
-        ...{
-          name: 'url',
-          id: 'dc-url',
-          label: 'Link (optional)',
-          type: 'url',
-          value: values.url,
-          most: LONGEST.answer.url,
-        },
-        ...{ placeholder: 'Link to your work, if any', wrong: wrong('url') },
-      })}`,
+    body({ values, wrong }) {
+      // What is typed goes over an answer that the fields do not show.
+      if (isNew) isHidden = answer !== undefined && !isSame(answer, given(values))
+      isNew = false
+      return html`
+        ${instructions(homework)}${isHidden ? turnedIn(answer!) : nothing}
+        ${field({
+          ...{
+            name: 'body',
+            id: 'dc-answer',
+            label: 'Your answer',
+            value: values.body,
+            lines: 6,
+            most: LONGEST.answer.body,
+          },
+          ...{ placeholder: 'Type your answer here', wrong: wrong('body') },
+        })}
+        ${field({
+          ...{
+            name: 'url',
+            id: 'dc-url',
+            label: 'Link (optional)',
+            type: 'url',
+            value: values.url,
+            most: LONGEST.answer.url,
+          },
+          ...{ placeholder: 'Link to your work, if any', wrong: wrong('url') },
+        })}`
+    },
     problem({ body, url }) {
       if (!body.trim() && !url.trim())
         return { field: 'body', message: 'Please type an answer or add a link.' }
@@ -177,10 +184,9 @@ export function doHomework(id: string): void {
         ? null
         : { field: 'url', message: 'Please paste a valid link (starting with https://).' }
     },
-    async store({ body, url }, row) {
-      const given = { body: body.trim() || null, url: url.trim() || null }
+    async store(values, row) {
       try {
-        await turnIn(homework.id, known()?.id, row, given)
+        await turnIn(given(values), row)
       } catch (error) {
         // It has been marked or removed: the list behind shows that.
         if (error instanceof Refusal) void refresh()
@@ -190,24 +196,48 @@ export function doHomework(id: string): void {
       void refresh()
     },
   })
-  // It may have been changed on another device since the list was read.
-  if (answer) void refresh().then(redraw)
+  void refresh().then(() => {
+    know(room.shown?.answers?.get(id))
+    redraw()
+  })
+
+  function know(now: Answer | undefined): void {
+    isNew ||= now?.id !== answer?.id || now?.changes !== answer?.changes
+    answer = now
+  }
+
+  /** There is one answer to a homework. Nobody replaces one that they have not seen. */
+  async function turnIn(typed: Given, row: string): Promise<void> {
+    if (answer ? await changeAnswer(answer, typed) : await isFirst(typed, row)) return
+    know((await readOwnAnswer(id)) ?? undefined)
+    if (!answer) throw new Refusal('You can no longer change this.')
+    // This very answer has arrived before, and nobody heard of it.
+    if (isSame(answer, typed)) return
+    if (answer.grade !== null) throw new Refusal('Your teacher has already marked this answer.')
+    throw new Refusal('Another answer of yours has arrived. Read it above, then turn in again to replace it.')
+  }
+
+  async function isFirst(typed: Given, row: string): Promise<boolean> {
+    const stored = await storeRow('dc_submissions', {
+      ...{ id: row, assignment_id: id, student_id: uid()!, ...typed },
+    } as never)
+    if (stored.refused?.code === '23505') return false
+    rowOf(stored)
+    return true
+  }
 }
 
-/** There is one answer to a homework: whoever has turned one in on another device changes that. */
-async function turnIn(
-  homework: string,
-  known: string | undefined,
-  row: string,
-  given: object,
-): Promise<void> {
-  if (known) return change('dc_submissions', known, given)
-  const stored = await storeRow('dc_submissions', {
-    ...{ id: row, assignment_id: homework, student_id: uid()!, ...given },
-  } as never)
-  if (stored.refused?.code !== '23505') return void rowOf(stored)
-  await change('dc_submissions', await ownAnswerTo(homework), given)
-}
+type Given = Pick<Answer, 'body' | 'url'>
+const given = ({ body, url }: Record<'body' | 'url', string>): Given => ({
+  body: body.trim() || null,
+  url: url.trim() || null,
+})
+const isSame = (one: Given, other: Given) => one.body === other.body && one.url === other.url
+
+const turnedIn = ({ body, url }: Answer) => html`<div class="notice">
+  <b>Turned in so far</b>
+  ${body ? html`<p class="as-written">${linkify(body)}</p>` : nothing}${url ? html`<p>${linkify(url)}</p>` : nothing}
+</div>`
 
 function showMarked({ title, points, instructions: task }: Homework, answer: Answer): void {
   const dialog = openList(

@@ -7,7 +7,7 @@ import { state } from '../../core/state'
 import { naira } from '../../lib/money'
 import { field } from '../../ui/field'
 import { toast } from '../../ui/toast'
-import { added, change, failAs } from './data'
+import { added, changeClass, failAs } from './data'
 import { openForm } from './form'
 import { classIcon } from './icons'
 import { goTo, refresh, room, view } from './record'
@@ -105,9 +105,7 @@ export function editClass(existing?: Class): void {
         const isNew = ([name, value]: [string, unknown]) => value !== existing[name as keyof Class]
         const changes = Object.entries(values).filter(isNew)
         if (changes.length)
-          await change('dc_classes', existing.id, Object.fromEntries(changes)).catch(
-            failAs('Could not save.'),
-          )
+          await changeClass(existing.id, Object.fromEntries(changes)).catch(failAs('Could not save.'))
       } else {
         await added('Could not save.', storeRow('dc_classes', { id, teacher_id: uid()!, ...values }))
         goTo(id)

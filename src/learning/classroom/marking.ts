@@ -8,7 +8,7 @@ import type { Dialog } from '../../ui/dialog'
 import { linkify } from '../../ui/links'
 import { bringUp } from '../../ui/motion'
 import { endToast, toast } from '../../ui/toast'
-import { mark, readAnswer, readAnswers } from './data'
+import { changeAnswer, readAnswer, readAnswers } from './data'
 import { openList } from './form'
 import { room, view } from './record'
 import { type Answer, type Homework, isLink, LONGEST, markOf } from './rules'
@@ -156,9 +156,10 @@ async function saveMark(marking: Marking, answer: Answer): Promise<void> {
   marking.problem = null
   endToast()
   redraw(marking)
-  const saved = await mark(answer, markOf(grade, marking.homework.points), feedback).catch((error: unknown) =>
-    explain(error, 'Please try again.'),
-  )
+  const saved = await changeAnswer(answer, {
+    grade: markOf(grade, marking.homework.points),
+    feedback: feedback.trim() || null,
+  }).catch((error: unknown) => explain(error, 'Please try again.'))
   marking.busy = null
   if (typeof saved === 'string') {
     toast('Could not save the mark.')
