@@ -58,7 +58,7 @@ export function openForm<Fields extends Record<string, string | boolean>>(form: 
         },
       }),
     async act() {
-      problem = form.problem(fields.values)
+      problem = unread() ?? form.problem(fields.values)
       if (!problem) return form.store(fields.values, fields.rowId)
       const { field, message } = problem
       setTimeout(() => document.querySelector<HTMLElement>(`.${DIALOG} [name="${field}"]`)?.focus())
@@ -66,6 +66,16 @@ export function openForm<Fields extends Record<string, string | boolean>>(form: 
     },
   })
   return redraw
+}
+
+/** Of half a date, or of a number with other signs in it, the browser tells only that nothing is there. */
+function unread(): { field: string; message: string } | undefined {
+  const inputs = document.querySelectorAll<HTMLInputElement>(`.${DIALOG} input`)
+  const one = [...inputs].find(({ validity }) => validity.badInput)
+  if (!one) return
+  const message =
+    one.type === 'number' ? 'Please type this as a number, like 1500.' : 'Please choose a date and time.'
+  return { field: one.name, message }
 }
 
 export const openList = (title: string, body: unknown, onClose?: () => void): Dialog =>
