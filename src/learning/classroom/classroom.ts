@@ -21,7 +21,7 @@ import { CLASSES_AT_ONCE, forget, goTo, refresh, room, view } from './record'
 import { keepRoute } from './route'
 import { type ListId, SECTIONS, type SectionId } from './rules'
 import { addEntry } from './schedule'
-import { leaveQuiz, takeQuiz } from './take-quiz'
+import { leaveQuiz, putResultAway, takeQuiz } from './take-quiz'
 
 /** A room over the page in which members teach and learn. */
 export const TavroDigitalClassroom = {
@@ -39,6 +39,7 @@ export const TavroDigitalClassroom = {
   close(): void {
     if (!room.isOpen) return
     closeDialogs()
+    putResultAway()
     Object.assign(room, { isOpen: false, mostClasses: CLASSES_AT_ONCE })
     goTo(null)
     keepRoute(null)

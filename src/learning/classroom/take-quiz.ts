@@ -65,6 +65,11 @@ export function leaveQuiz(_: string, control: HTMLElement): void {
   void refresh()
 }
 
+/** Whoever closes the room has read how the quiz went. */
+export function putResultAway(): void {
+  if (draftOf<Taken>(PLACE)?.result) keepDraft(PLACE, null)
+}
+
 export function quizScreen() {
   const taken = quizUnderWay()!
   return html`<div class="stack read">
