@@ -23,9 +23,13 @@ const lesson = (one: Lesson) => html`<article class="card stack">
     <h2>${one.title}</h2>
     ${
       teachesHere()
-        ? html`<button class="btn small danger" type="button" data-dc="del-material" data-id=${one.id}>
-            Delete<span class="sr"> lesson</span>
-          </button>`
+        ? html`<button
+            class="btn small danger"
+            type="button"
+            data-dc="del-material"
+            data-id=${one.id}
+            aria-label="Delete lesson"
+          >Delete</button>`
         : nothing
     }
   </div>
