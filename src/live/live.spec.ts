@@ -243,3 +243,25 @@ test('what happens while a page still joins the change feed is not lost to it', 
   await expect(page.getByTitle('Cocoa farming')).toBeVisible()
   await expect(page.getByText('Good evening')).toBeVisible()
 })
+
+test('a class whose first answers were lost shows by itself', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const id = await planClass(town, ada, [bola])
+  const page = await memberPage(bola)
+  /** The page reads when it opens, and once more when it has joined the change feed. Resolves when it asks again. */
+  const insists = (table: string) => {
+    let asked = 0
+    return new Promise<void>((done) => {
+      void page.route(`**/${table}?*`, (route) => {
+        if (++asked <= 2) return route.fulfill({ status: 504 })
+        done()
+        return route.continue()
+      })
+    })
+  }
+  const insisted = Promise.all(['live_sessions', 'live_comments'].map(insists))
+  await page.goto(`/#live-${id}`)
+  await insisted
+  await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
+  await expect(page.getByText('No comments yet.')).toBeVisible()
+})

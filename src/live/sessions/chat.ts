@@ -12,7 +12,7 @@ import { type MemberId, state } from '../../core/state'
 import { ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
-import { managesLive, openId, sessionNamed } from '../record'
+import { later, managesLive, openId, sessionNamed } from '../record'
 import type { LiveSession } from '../rules'
 
 // What members write beside the picture, while the class is live.
@@ -45,6 +45,7 @@ function put(added: Comment): void {
 }
 
 const newest = latestAnswer(() => `${uid()} ${openId()}`)
+const loadLater = later(() => loadChat())
 
 /** Reads the newest comments, and who may no longer write. Without an answer everything stays as it was. */
 export async function loadChat(): Promise<void> {
@@ -60,6 +61,7 @@ export async function loadChat(): Promise<void> {
   await newest(answers, ([said, mutes]) => {
     if (!said.error) comments = said.data.map(toComment).reverse()
     if (!mutes.error) muted = new Set(mutes.data.map((row) => row.user_id))
+    if (said.error || mutes.error) loadLater()
   })
   renderPlace()
 }
