@@ -10,18 +10,18 @@ export const here = {
   watched: null as string | null,
 }
 
-/** How far the library was read. */
-let left = 0
+/** How far each view was read, the library among them. */
+let left: { [view in typeof here.view]?: number } = {}
 
-/** Something else comes in the place of the library, or of what came there before. */
+/** Something else comes in the place of what is shown. */
 export function show(next: Partial<typeof here>): void {
-  if (here.view === 'feed' && !here.watched) left = scrollY
+  if (here.view !== 'feed' || !here.watched) left[here.view] = scrollY
   Object.assign(here, next)
   scrollTo({ top: 0 })
 }
 
-/** The library as it was left. Call it once that is drawn. */
-export const goOnReading = () => scrollTo({ top: left })
+/** The view as it was left. Call it once that is drawn. */
+export const goOnReading = () => scrollTo({ top: left[here.view] ?? 0 })
 
 /** Videos that are read page by page, or all at once. */
 export interface List {
@@ -86,7 +86,7 @@ export function renewOld(): void {
 /** The feeds come anew when they show next. */
 export function beginAnew(): void {
   begun = Date.now()
-  left = 0
+  left = {}
   Object.assign(known, { feeds: newFeeds(), search: null })
   here.watched = null
 }
@@ -99,19 +99,23 @@ export function forgetAll(): void {
   Object.assign(here, { view: 'feed', feed: 'foryou' })
 }
 
-/** Reads into a list. What went wrong is kept with it, and an answer for another member is dropped. */
+const readings = new WeakMap<List, Promise<unknown>>()
+
+/** Reads into a list. What went wrong is kept with it. An answer for another member, or to an older question, is dropped. */
 export async function readInto<Answer>(
   list: List,
   reading: Promise<Answer>,
   take: (answer: Answer) => void,
 ): Promise<void> {
   const me = uid()
+  readings.set(list, reading)
+  const isLatest = () => readings.get(list) === reading
   Object.assign(list, { isLoading: true, problem: '' })
   try {
     const answer = await reading
-    if (me === uid()) take(answer)
+    if (isLatest() && me === uid()) take(answer)
   } catch (error) {
-    list.problem = (error as Error).message
+    if (isLatest()) list.problem = (error as Error).message
   }
-  list.isLoading = false
+  if (isLatest()) list.isLoading = false
 }

@@ -10,7 +10,7 @@ import { latestAnswer } from '../../ui/latest'
 import { readVideo } from './data'
 import { cards, deleteButton, header } from './library'
 import { countWhenSeen, filmPlayer } from './player'
-import { goOnReading, here, hold, lists, show, videoOf, videosOf } from './record'
+import { goOnReading, here, hold, known, lists, show, videoOf, videosOf } from './record'
 import { categoryName, descriptionOf, hashtagLine, postedOn, shortCount, titleOf, type Video } from './rules'
 
 // One video with its player, what members do with it, and the way to others.
@@ -20,7 +20,12 @@ let missing: 'loading' | 'unavailable' | 'failed' = 'loading'
 
 const newest = latestAnswer(() => [uid(), here.watched].join())
 
+/** Where the video was chosen: in the library, or among the videos of one creator. */
+let chosenIn: 'feed' | 'creator' = 'feed'
+
 export async function watch(id: string): Promise<void> {
+  if (here.view === 'creator') chosenIn = 'creator'
+  else if (here.view !== 'feed' || !here.watched) chosenIn = 'feed'
   show({ view: 'feed', watched: id })
   // Only the address of a shared video names it.
   if (state.open !== id) state.open = null
@@ -46,7 +51,7 @@ function published(id: string): Video | undefined {
 }
 
 export function leaveWatching(): void {
-  here.watched = null
+  Object.assign(here, { view: known.channel ? chosenIn : 'feed', watched: null })
   // The address of a shared video ends with it.
   state.open = null
   render()
