@@ -116,13 +116,15 @@ export function report(id: string): void {
 }
 
 export function remove(id: string): void {
+  const video = videoOf(id)
+  if (!video) return
   ask({
     title: 'Delete video',
     confirm: 'Delete',
     cancel: 'Keep it',
     body: () => html`<p>Delete this video from Arkelo Creators? This cannot be undone.</p>`,
     async act() {
-      await data.deleteVideo(id)
+      await data.deleteVideo(video)
       forgetVideo(id)
       renderPlace()
       toast('Video deleted.')

@@ -95,15 +95,14 @@ export const follow = (creator: string, on: boolean) =>
 export const report = (id: string, reason: string, details: string) =>
   ask('vantu_report', { p_video: id, p_reason: reason, p_details: details }, 'Could not send report.')
 
-/** The film and its picture go too: without the row nothing else would ever take them away. */
-export async function deleteVideo(id: string): Promise<void> {
+/** The film and its picture go too, also when an earlier answer got lost: without the row nothing else takes them away. */
+export async function deleteVideo({ id, storage_path, thumb_path }: Video): Promise<void> {
   const otherwise = 'Could not delete this video. Please try again.'
-  const sb = state.sb!
-  const row = () => sb.from('vantu_videos').select('storage_path,thumb_path').eq('id', id).maybeSingle()
-  const files = await answerTo(row(), otherwise)
-  const gone = await answerTo(sb.from('vantu_videos').delete().eq('id', id).select('id'), otherwise)
-  if (!gone.length && files) throw new Failure('Only the owner or a moderator can delete this video.')
-  if (files) await dropFilms([files.storage_path, files.thumb_path])
+  const rows = () => state.sb!.from('vantu_videos')
+  const there = await answerTo(rows().select('id').eq('id', id), otherwise)
+  const gone = await answerTo(rows().delete().eq('id', id).select('id'), otherwise)
+  if (there.length && !gone.length) throw new Failure('Only the owner or a moderator can delete this video.')
+  await dropFilms([storage_path, thumb_path])
 }
 
 /** Takes away what no video names; the database keeps every other. */

@@ -298,9 +298,41 @@ test('the feed goes on page by page, also after a broken line', async ({ town, m
 
   // Who has looked at a creator reads on where they were.
   await mine.last().getByRole('button', { name: 'View' }).click()
-  await expect(page.getByRole('heading', { name: 'Creator profile' })).toBeInViewport()
+  const profile = page.getByRole('heading', { name: 'Creator profile' })
+  await expect(profile).toBeInViewport()
+  await page.getByRole('button', { name: /^Watch Video 1,/ }).click()
+  await expect(profile).toBeHidden()
+  await page.getByRole('button', { name: 'Back to videos' }).click()
+  await expect(profile).toBeVisible()
   await page.getByRole('button', { name: 'Back to videos' }).click()
   await expect(mine.last()).toBeInViewport()
+})
+
+test('a deleted video takes its film along, also when the answer gets lost', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED .*vantu_videos/)
+  const ada = await town.member()
+  const [video] = await addVideos(town, ada.id, 1, 'published')
+  const { storeFile } = await import('../../../platform/storage/service.ts')
+  await storeFile(town.ground, 'creator-review', video!.path, readFileSync(clip), 'video/webm', ada.id)
+  const page = await memberPage(ada)
+  await page.goto('/#creators')
+  await page.getByRole('button', { name: 'Delete video' }).click()
+  const question = page.getByRole('dialog')
+  await page.route('**/rest/v1/vantu_videos*', async (route) => {
+    if (route.request().method() !== 'DELETE') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(question.getByRole('alert')).toContainText('Check your connection')
+  await page.unrouteAll()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('No videos here yet')).toBeVisible()
+  expect(await town.sql('select name from storage.objects where name = $1', [video!.path])).toEqual([])
 })
 
 /** Rows without their films. */
@@ -308,7 +340,8 @@ const addVideos = (town: JourneyTown, creator: string, count: number, status: st
   town.sql<{ id: string; path: string }>(
     `insert into vantu_videos (
        creator_id, caption, category, storage_path, duration_secs, width, height, size_bytes, status, created_at)
-     select $1, 'Video ' || n, 'culture', gen_random_uuid(), 5, 640, 360, 10, $2, now() + (60 - n) * interval '1 second'
+     select $1::uuid, 'Video ' || n, 'culture', format('review/%s/%s.webm', $1::uuid, md5(random()::text)), 5, 640, 360, 10, $2,
+       now() + (60 - n) * interval '1 second'
      from generate_series(1, $3::int) n
      returning id, storage_path as path`,
     [creator, status, count],
