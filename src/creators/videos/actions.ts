@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { draftsFor } from '../../core/forms/drafts'
 import { ask } from '../../core/forms/question'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
@@ -84,12 +85,15 @@ const REASONS = [
   ['other', 'Something else'],
 ] as const
 
+const begunReports = draftsFor<string>('video report')
+
 export function report(id: string): void {
   if (!requireWrite()) return
   const send = async (reason: string, { currentTarget }: Event) => {
     const details = dialog.element.querySelector('textarea')!.value.trim()
     try {
       await during(currentTarget as HTMLElement, data.report(id, reason, details))
+      begunReports.delete(id)
       dialog.close()
       toast('Thank you. Our moderators will review it.')
     } catch (error) {
@@ -104,7 +108,15 @@ export function report(id: string): void {
     dialog.draw(html`<p>
         Tell us what's wrong — our moderators will review it. Thank you for keeping Arkelo safe.
       </p>
-      <textarea id="vtReportDetails" rows="2" maxlength="1000" placeholder="Add details (optional)" aria-label="Details"></textarea>
+      <textarea
+        id="vtReportDetails"
+        rows="2"
+        maxlength="1000"
+        placeholder="Add details (optional)"
+        aria-label="Details"
+        .value=${begunReports.get(id) ?? ''}
+        @input=${({ target }: Event) => begunReports.set(id, (target as HTMLTextAreaElement).value)}
+      ></textarea>
       <p class="err-line" role="alert">${problem}</p>
       ${REASONS.map(
         ([reason, label]) =>

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { Refusal } from '../../core/backend/call'
+import { draftsFor } from '../../core/forms/drafts'
 import { go, renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { during } from '../../ui/during'
@@ -122,6 +123,13 @@ function contentOf<Content>(
 
 // ---- New videos
 
+/** What a moderator has begun to write to a member, by the video or the member. */
+const reasons = draftsFor<string>('video reason')
+const keepReason =
+  (to: string) =>
+  ({ target }: Event) =>
+    reasons.set(to, (target as HTMLInputElement).value)
+
 const DECISIONS = [
   ['approved', 'Approve', 'Approved after moderator review.'],
   ['rejected', 'Reject', ''],
@@ -147,6 +155,8 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
       placeholder="Explain the decision clearly"
       aria-label="Reason / message to member"
       data-cr-reason=${id}
+      .value=${reasons.get(id) ?? ''}
+      @input=${keepReason(id)}
     ></textarea>
     <p class="err-line" role="alert"></p>
     <div class="mod">
@@ -159,7 +169,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
             data-cr-id=${id}
             ?disabled=${action === 'approved' && !films.of(video.storage_path)}
             @click=${(event: Event) =>
-              withReason(event, usual, 'Give a clear reason for this decision.', (reason) =>
+              withReason(event, id, usual, 'Give a clear reason for this decision.', (reason) =>
                 decide(id, action, reason),
               )}
           >
@@ -182,6 +192,8 @@ const blockCard = ({
     placeholder="Reason for lifting block"
     aria-label="Reason for lifting block"
     data-cr-unblock-reason=${user_id}
+    .value=${reasons.get(user_id) ?? ''}
+    @input=${keepReason(user_id)}
   />
   <p class="err-line" role="alert"></p>
   <div class="mod">
@@ -190,7 +202,7 @@ const blockCard = ({
       type="button"
       data-cr-unblock=${user_id}
       @click=${(event: Event) =>
-        withReason(event, '', 'Enter a reason before lifting the block.', (reason) =>
+        withReason(event, user_id, '', 'Enter a reason before lifting the block.', (reason) =>
           liftBlock(user_id, reason),
         )}
     >
@@ -202,6 +214,7 @@ const blockCard = ({
 /** The words that stand in the same card go with the decision. What was refused is written there. */
 async function withReason(
   { currentTarget }: Event,
+  to: string,
   usual: string,
   missing: string,
   act: (reason: string) => Promise<unknown>,
@@ -219,6 +232,7 @@ async function withReason(
   }
   try {
     await during(currentTarget as HTMLElement, act(reason))
+    reasons.delete(to)
   } catch (error) {
     const { message } = error as Error
     tell(message)
