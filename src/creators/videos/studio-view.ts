@@ -23,7 +23,7 @@ const STEPS = ['Choose video', 'Details', 'Publish']
 const STEP_OF = { pick: 0, record: 0, details: 1, publish: 2, success: 3 }
 
 export function studioView(studio: Studio, fields: Kept, camera: Camera, act: StudioAct) {
-  const { step, problem, isLeaving } = studio
+  const { step, problem, leaving } = studio
   const body = {
     pick: () => pick(studio, camera, act),
     record: () => record(camera, act),
@@ -41,9 +41,15 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
           </ol>`
   }
     ${
-      isLeaving
+      leaving
         ? html`<div class="notice err" role="alert">
-            <span>Your video has not been submitted. Throw it away, with what you wrote?</span>
+            <span>
+              ${
+                leaving === 'take'
+                  ? 'Throw away what you have filmed?'
+                  : 'Your video has not been submitted. Throw it away, with what you wrote?'
+              }
+            </span>
             <div class="actions">
               <button class="btn" type="button" @click=${act.stay}>Keep it</button>
               <button class="btn danger" type="button" @click=${act.leave}>Throw away</button>

@@ -33,8 +33,8 @@ export interface Studio {
   /** A file is being read. */
   isReading: boolean
   problem: string
-  /** The member is asked whether to throw all this away. */
-  isLeaving: boolean
+  /** The member is asked whether to throw all this away, or only what the camera films. */
+  leaving: 'all' | 'take' | null
   /** Everything about the video that is on its way. */
   sending: { phase: string; share: number; line: string; isPaused: boolean; transfer: Transfer | null } | null
   isPublished: boolean
@@ -44,7 +44,7 @@ const empty = (): Studio => ({
   film: null,
   isReading: false,
   problem: '',
-  isLeaving: false,
+  leaving: null,
   sending: null,
   isPublished: false,
 })
@@ -92,7 +92,7 @@ function mayClose(): boolean {
   if (studio.step === 'success') return true
   if (!studio.film && !studio.isReading && !camera.films) return true
   if (studio.sending) toast('Your video is still on its way. Cancel the upload first.')
-  else change({ isLeaving: true })
+  else change({ leaving: 'all' })
   return false
 }
 
@@ -122,7 +122,7 @@ let intake = 0
 async function takeFilm(chosen: File | undefined): Promise<void> {
   if (!chosen) return
   const mine = ++intake
-  change({ problem: '', isReading: true })
+  change({ problem: '', isReading: true, leaving: null })
   try {
     const { film, firstFrame } = await readFilm(chosen)
     if (mine !== intake) return releaseFilm(film)
@@ -163,7 +163,7 @@ const camera = makeCamera({
   failed(what) {
     const refused = 'Camera permission was not available. You can select a video instead.'
     const broken = 'Recording stopped. Please try again or choose a video.'
-    change({ step: 'pick', problem: what === 'refused' ? refused : broken })
+    change({ step: 'pick', leaving: null, problem: what === 'refused' ? refused : broken })
   },
   facing: 'user',
   mostBytes: MOST.megabytes * 1024 * 1024,
@@ -228,6 +228,7 @@ const act = {
   },
   film: () => (camera.films ? camera.stop() : camera.record()),
   leaveCamera() {
+    if (camera.films) return change({ leaving: 'take' })
     camera.stop(true)
     change({ step: 'pick' })
   },
@@ -251,8 +252,12 @@ const act = {
     else transfer?.pause()
   },
   cancel: () => studio.sending?.transfer?.cancel(),
-  stay: () => change({ isLeaving: false }),
+  stay: () => change({ leaving: null }),
   leave() {
+    if (studio.leaving === 'take') {
+      camera.stop(true)
+      return change({ step: 'pick', leaving: null })
+    }
     fields.forget()
     dialog?.close()
   },

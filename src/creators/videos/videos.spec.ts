@@ -177,6 +177,13 @@ test('an upload goes on where the line broke off, and a film is thrown away only
   await page.keyboard.press('Escape')
   await other.getByRole('button', { name: 'Throw away' }).click()
   await expect(other).toBeHidden()
+
+  await page.getByRole('button', { name: '＋ Upload video' }).click()
+  await other.getByRole('button', { name: 'Record with camera' }).click()
+  await other.getByRole('button', { name: 'Start recording' }).click()
+  await other.getByRole('button', { name: 'Cancel' }).click()
+  await other.getByRole('button', { name: 'Keep it' }).click()
+  await expect(other.getByRole('button', { name: 'Stop recording' })).toBeVisible()
 })
 
 test('a supported creator withdraws, and a moderator pays', async ({ town, memberPage, faults }) => {
