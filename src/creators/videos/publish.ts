@@ -1,4 +1,4 @@
-import { Failure } from '../../core/backend/call'
+import { Failure, NO_LINE } from '../../core/backend/call'
 import { uploadFile } from '../../core/backend/upload'
 import { type Transfer, uploadInPieces } from '../../core/backend/upload-in-pieces'
 import { uid } from '../../core/people/people'
@@ -90,20 +90,21 @@ export async function publish(film: Film, fields: Fields, tell: Reports): Promis
   return status
 }
 
-/** Files are never overwritten, so another picture comes once the first has gone. A video does without. */
+/** Files are never overwritten, so another picture comes once the first has gone. A video does without a refused one. */
 async function sendPicture(delivery: Delivery, picture: Picture | null): Promise<void> {
   if (delivery.picture === picture || !picture) return
   if (delivery.picture) await dropFilms([delivery.thumb])
   delivery.picture = undefined
-  await uploadFile(FILMS, delivery.thumb, picture.file)
-    .then(() => {
-      delivery.picture = picture
-    })
-    .catch(() => {})
+  try {
+    await uploadFile(FILMS, delivery.thumb, picture.file)
+    delivery.picture = picture
+  } catch (error) {
+    if ((error as Error).message === NO_LINE) throw error
+  }
 }
 
 /** Takes away what has arrived, unless a row names it after all. */
 export function withdrawFilm(film: Film): void {
   const delivery = deliveries.get(film)
-  if (delivery) void dropFilms([delivery.hasArrived && delivery.path, delivery.picture && delivery.thumb])
+  if (delivery) void dropFilms([delivery.path, delivery.thumb])
 }

@@ -34,10 +34,14 @@ test('a clip waits for a moderator, and is sent once also when the answer gets l
   const studio = await prepare(creator, 'Drums at dusk')
   await shot(creator, 'creators-studio')
   await expectAccessible(creator, 'dialog')
-  // Only the row's answer gets lost: the film does not travel again, and waits once.
-  faults.expect(/ERR_FAILED .*vantu_videos/)
+  // The picture gets lost, then the row's answer: the film does not travel again, and waits once.
+  faults.expect(/ERR_FAILED .*(thumbs|vantu_videos)/)
   const sent: string[] = []
   creator.on('request', (one) => one.url().includes('/upload/resumable') && sent.push(one.method()))
+  await creator.route('**/thumbs/*', (route) => route.abort())
+  await studio.getByRole('button', { name: 'Submit for review' }).click()
+  await expect(studio.getByRole('alert')).toContainText('Check your connection')
+  await creator.unrouteAll()
   await loseAnswers(creator, '**/rest/v1/vantu_videos*')
   await studio.getByRole('button', { name: 'Submit for review' }).click()
   await expect(studio.getByRole('alert')).toContainText('Check your connection')
@@ -68,9 +72,11 @@ test('a clip waits for a moderator, and is sent once also when the answer gets l
   await review.getByRole('button', { name: 'Approve' }).click()
   await expect(review).toBeHidden()
 
-  expect(await town.sql(`select status from vantu_videos where caption = 'Drums at dusk'`)).toEqual([
-    { status: 'published' },
-  ])
+  expect(
+    await town.sql(
+      `select status, thumb_path is not null as has_picture from vantu_videos where caption = 'Drums at dusk'`,
+    ),
+  ).toEqual([{ status: 'published', has_picture: true }])
 })
 
 test('a member finds a video, watches, likes and talks about it, and tries again when the line was bad', async ({
