@@ -9,7 +9,7 @@ import { during } from '../../ui/during'
 import { copyText, shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
 import * as data from './data'
-import { changeCreator, changeVideo, forgetVideo, known, videoOf } from './record'
+import { changeCreator, changeVideo, forgetVideo, here, known, videoOf } from './record'
 
 // What a member does with a video or its creator.
 
@@ -76,6 +76,7 @@ export const tip = (creator: string, { dataset }: HTMLElement) =>
     target: creator,
     meta: {},
     label: `Support ${dataset.vtTipname || 'this creator'}`,
+    back: `#vantu=${here.watched}`,
   })
 
 const REASONS = [

@@ -112,6 +112,7 @@ export function openPromotion(video: string): void {
       target: video,
       meta: { days },
       label: `Promote for ${days} days`,
+      back: '#vantu=mine',
     })
   }
   const dialog: Dialog = openDialog(

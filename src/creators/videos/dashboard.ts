@@ -87,7 +87,7 @@ const row = (video: Video) => html`<article class="vt-row">
     <b>${video.caption.replace(/\s+/g, ' ') || '(no caption)'}</b>
     <small>
       ${shortCount(video.views_count)} views · ${shortCount(video.likes_count)} likes · ${shortCount(video.comments_count)}
-      comments${video.status === 'published' ? '' : ` · ${STATES[video.status] ?? video.status}`}
+      comments${video.status === 'published' ? '' : ` · ${STATES[video.status] ?? video.status}`}${video.promoted ? ' · Promoted' : ''}
     </small>
     <div class="row-of">
       ${

@@ -4,6 +4,7 @@ import { go, render } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { isId } from '../../lib/ids'
 import { draw } from '../../ui/draw'
+import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { release } from '../../ui/player'
 import { toast } from '../../ui/toast'
@@ -120,7 +121,8 @@ export default {
     'data-vt-bank': switchBankForm,
     'data-vt-wd-action': payOut,
     'data-vt-ds': switchSaver,
-    'data-vt-upload': () => openStudio(),
+    // Whether the member may upload is asked first.
+    'data-vt-upload': (_, button) => during(button, openStudio()),
     'data-vt-like': like,
     'data-vt-bookmark': bookmark,
     'data-vt-follow': follow,
