@@ -28,6 +28,9 @@ interface Reports {
 /** The file server of the hosted project takes pieces of exactly this size. */
 const PIECE = 6 * 1024 * 1024
 
+/** Uploads that were cancelled: another try with the same file and path goes on from there. */
+const cancelled = new WeakMap<Blob, { path: string; url: string }>()
+
 /**
  * Puts a large file into a private bucket, piece by piece: after a break in the line it goes on from the last piece that
  * arrived. Small files travel faster by `uploadFile`. The browser remembers nothing of it, so a transfer ends with the page.
@@ -78,8 +81,10 @@ export function uploadInPieces(
     }
     const endpoint = `${destination()}/storage/v1/upload/resumable`
     if (isOver) return
+    const begun = cancelled.get(file)
     upload = new tus.Upload(file as File, {
       endpoint,
+      uploadUrl: begun?.path === path ? begun.url : null,
       chunkSize: PIECE,
       uploadDataDuringCreation: true,
       storeFingerprintForResuming: false,
@@ -98,6 +103,11 @@ export function uploadInPieces(
         const token = await tokenOf(owner)
         if (mine !== run || isOver) await new Promise(() => {})
         request.setHeader('Authorization', `Bearer ${token}`)
+      },
+      // Asked how much has arrived, it may have no time. The library would begin at the first byte again.
+      onAfterResponse(request, response) {
+        const status = response.getStatus()
+        if (request.getMethod() === 'HEAD' && (status === 429 || status >= 500)) throw new Error('Busy.')
       },
       onProgress: (sent, total) => !isOver && onProgress?.(sent / total),
       onShouldRetry: (error) => !isPaused && !isOver && mayPass(statusOf(error)) && !hasArrived(error),
@@ -139,6 +149,7 @@ export function uploadInPieces(
     },
     cancel() {
       end(() => {
+        if (upload?.url) cancelled.set(file, { path, url: upload.url })
         upload?.abort().catch(() => {})
         reject(new DOMException(`Upload cancelled. Your ${what} details are kept.`, 'AbortError'))
       })
