@@ -152,8 +152,10 @@ export function doHomework(id: string): void {
       // What is typed goes over an answer that the fields do not show.
       if (isNew) isHidden = answer !== undefined && !isSame(answer, given(values))
       isNew = false
+      // The teacher may have marked it since the list was read.
+      const now = answer && (answer.grade === null ? isHidden && turnedIn(answer) : score(homework, answer))
       return html`
-        ${instructions(homework)}${isHidden ? turnedIn(answer!) : nothing}
+        ${instructions(homework)}${now || nothing}
         ${field({
           ...{
             name: 'body',
@@ -239,13 +241,16 @@ const turnedIn = ({ body, url }: Answer) => html`<div class="notice">
   ${body ? html`<p class="as-written">${linkify(body)}</p>` : nothing}${url ? html`<p>${linkify(url)}</p>` : nothing}
 </div>`
 
-function showMarked({ title, points, instructions: task }: Homework, answer: Answer): void {
+const score = ({ points }: Homework, { grade, feedback }: Answer) => html`<div class="notice good">
+  <b class="dc-score">${grade}/${points}</b>${feedback ? html`<span>Teacher: ${feedback}</span>` : nothing}
+</div>`
+
+function showMarked(homework: Homework, answer: Answer): void {
+  const { title, instructions: task } = homework
   const dialog = openList(
     title,
     html`${task ? html`<p class="as-written">${linkify(task)}</p>` : nothing}
-      <div class="notice good">
-        <b class="dc-score">${answer.grade}/${points}</b>${answer.feedback ? html`<span>Teacher: ${answer.feedback}</span>` : nothing}
-      </div>
+      ${score(homework, answer)}
       <div class="field">
         <label for="dc-answer">Your answer</label>
         <textarea id="dc-answer" rows="6" readonly .value=${answer.body ?? ''}></textarea>
