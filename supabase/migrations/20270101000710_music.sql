@@ -553,6 +553,16 @@ begin
   return case p_action when 'remove' then array_remove(array[track.media_path, track.cover_path], null) end;
 end $$;
 
+-- Files of deleted recordings that are still there: the line broke before their uploader's page had taken them away.
+create function public.tav_viveverove_leftovers() returns setof text
+language sql stable security definer set search_path = public, app, pg_temp as $$
+  select file.name from tav_viveverove_tracks track
+  join storage.objects file
+    on file.bucket_id = 'tavro-viveverove' and file.name = any (array[track.media_path, track.cover_path])
+  where track.status = 'removed' and app.has_duty('content')
+  limit 1000
+$$;
+
 -- What waits for moderators.
 create function public.tav_viveverove_waiting() returns table (reports int, artists int)
 language sql stable security definer set search_path = public, app, pg_temp as $$
@@ -561,4 +571,6 @@ language sql stable security definer set search_path = public, app, pg_temp as $
     (select count(*)::int from tav_viveverove_artists where status = 'pending')
   where app.has_duty('content')
 $$;
-grant execute on function public.tav_viveverove_report, public.tav_viveverove_manage, public.tav_viveverove_waiting to authenticated;
+grant execute on function
+  public.tav_viveverove_report, public.tav_viveverove_manage, public.tav_viveverove_leftovers, public.tav_viveverove_waiting
+to authenticated;

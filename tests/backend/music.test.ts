@@ -167,6 +167,10 @@ test('who sees, hears and removes a recording', async () => {
   expect(await seers()).toEqual([few, few, ''])
   expect(await town.ask(artist!, `tav_viveverove_manage($1, 'remove')`, track)).toHaveLength(1)
   expect(await seers()).toEqual(['', few, few])
+  // What its uploader could not take away, the moderators' pages do.
+  expect(
+    await town.whoMay(people, `select from tav_viveverove_leftovers() path where path like '%${track}%'`),
+  ).toBe('staff, moderator, owner')
 })
 
 test('a play counts once a day for each member, a download each time', async () => {

@@ -77,6 +77,9 @@ export async function dropFiles(paths: string[]): Promise<boolean> {
   return !error
 }
 
+/** What an uploader's page could not take away after a deletion. */
+export const dropLeftovers = async () => void dropFiles(await ask(state.sb!.rpc('tav_viveverove_leftovers')))
+
 // ---- Reports
 
 export const sendReport = (id: string, reason: string) =>

@@ -19,6 +19,9 @@ export function changeTrack(id: string, more: Partial<Track> | null): void {
   if (track) tracks.set(id, { ...track, ...more })
 }
 
+/** No list and no playlist shows it any more. */
+export const dropTrack = (id: string) => void tracks.delete(id)
+
 const empty = () => ({
   /** What stands in the place of the library. */
   part: 'library' as 'library' | 'playlists' | 'form',
@@ -26,6 +29,7 @@ const empty = () => ({
   own: [] as string[],
   /** What the database has found for the words below. */
   found: null as string[] | null,
+  isSearching: false,
   query: '',
   playlists: null as Playlist[] | null,
   /** The playlist that is open, and what it holds; null for a recording that is no longer there. */

@@ -6,10 +6,10 @@ import { requireProfile } from '../../core/people/rights'
 import { field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
-import { type Decision, dropFiles, manage, type Report, readReports, sendReport } from './data'
+import { type Decision, dropFiles, dropLeftovers, manage, type Report, readReports, sendReport } from './data'
 import { load } from './library'
 import { playingNow, stop } from './player'
-import { change, hold, music, say, sayFault, trackOf, withoutFault } from './record'
+import { change, changeTrack, dropTrack, hold, music, say, sayFault, trackOf, withoutFault } from './record'
 
 // What members tell the moderators about a recording, and what becomes of it.
 
@@ -63,6 +63,8 @@ export function decide(id: string, decision: Decision): void {
     async act() {
       const files = await manage(id, decision)
       if (playingNow() === id && decision !== 'keep') stop()
+      if (decision === 'remove') dropTrack(id)
+      else if (decision === 'hide') changeTrack(id, { status: 'hidden' })
       if (!(await dropFiles(files))) {
         toast('Removed from the library. Some file cleanup needs a retry by a moderator.')
       }
@@ -83,7 +85,9 @@ async function loadReports(): Promise<void> {
 
 export function showReports(showsReports = !music.showsReports): void {
   change({ showsReports })
-  if (showsReports) loadReports().catch(sayFault)
+  if (!showsReports) return
+  loadReports().catch(sayFault)
+  dropLeftovers().catch(() => {})
 }
 
 export function reportsView() {
