@@ -1,5 +1,4 @@
 import { uid } from '../../core/people/people'
-import { state } from '../../core/state'
 import { latestAnswer } from '../../ui/latest'
 import { settle } from '../../ui/settle'
 import { findTracks, NO_LIBRARY, readLibrary, readMyself } from './data'
@@ -18,11 +17,9 @@ export async function load(): Promise<void> {
     )
   } catch (error) {
     sayFault(error)
-    addEventListener('online', loadAgain, { once: true })
   }
   change({ isLoading: false })
 }
-const loadAgain = () => state.view === 'viveverove' && load()
 
 /** Whether the member may publish can change at any time. */
 export async function loadMyself(): Promise<void> {
@@ -31,14 +28,15 @@ export async function loadMyself(): Promise<void> {
   if (me === uid()) change({ artist })
 }
 
-export function refresh(): void {
+/** The library, and what is looked for in it. */
+export function readLibraryAgain(): void {
   void load()
   if (music.query) void find()
 }
 
 export function search(query: string): void {
   // What has come answers at once; the rest follows when the typing pauses.
-  change({ part: 'library', query, found: null, ...withoutFault() })
+  change({ part: 'library', query, found: null, isSearching: query.trim() !== '', ...withoutFault() })
   findSoon()
 }
 
@@ -48,8 +46,9 @@ async function find(): Promise<void> {
   const sought = music.query.trim()
   if (!sought) return
   try {
-    await newestFound(findTracks(sought), (rows) => change({ found: hold(rows) }))
+    await newestFound(findTracks(sought), (rows) => change({ found: hold(rows), isSearching: false }))
   } catch {
+    change({ isSearching: false })
     sayFault(new Error('Search could not refresh. Showing matching loaded recordings.'))
   }
 }

@@ -4,6 +4,7 @@ import { go } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
 import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
+import { during } from '../../ui/during'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
 import { forgetReviews, openReviews, openWhole } from './artist-review'
@@ -16,7 +17,7 @@ import {
   startUpload,
 } from './artists'
 import { download } from './download'
-import { chooseKind, load, refresh, showOwn } from './library'
+import { chooseKind, readLibraryAgain, showOwn } from './library'
 import { chooseSpeaker, expand, minimise, play, step, stop, toggle } from './player'
 import {
   addToPlaylist,
@@ -24,6 +25,7 @@ import {
   deletePlaylist,
   openPlaylist,
   playlistTracks,
+  readPlaylistsAgain,
   removeFromPlaylist,
   renamePlaylist,
   showPlaylists,
@@ -69,11 +71,24 @@ function openDesk(): void {
   if (waiting.artists && !waiting.reports) void openReviews()
 }
 
+/** Whatever shows. */
+function refresh(): void {
+  readLibraryAgain()
+  if (music.part === 'playlists') readPlaylistsAgain()
+  if (music.showsReports) showReports(true)
+}
+// What could not load comes once the line is back.
+addEventListener('online', () => music.isFault && state.view === 'viveverove' && refresh())
+
 const withTrack =
   (act: (track: Track, control: HTMLElement) => unknown) => (id: string, control: HTMLElement) => {
     const track = trackOf(id)
     if (track && uid()) return act(track, control)
   }
+
+/** On a slow line, the control shows that it was tapped. */
+const resting = (act: (id: string) => Promise<unknown>) => (id: string, control: HTMLElement) =>
+  during(control, act(id))
 
 /** Inside a playlist, its recordings follow each other. */
 const playHere = (track: Track) => {
@@ -101,9 +116,9 @@ const SOUNDS: Record<string, (id: string, control: HTMLElement) => unknown> = {
   'open-playlist': openPlaylist,
   'save-playlist': addToPlaylist,
   'delete-playlist': deletePlaylist,
-  'remove-from-playlist': removeFromPlaylist,
-  upload: startUpload,
-  edit: editTrack,
+  'remove-from-playlist': resting(removeFromPlaylist),
+  upload: resting(startUpload),
+  edit: resting(editTrack),
   cancel,
   review: () => showReports(),
   report: reportTrack,
@@ -113,11 +128,11 @@ const SOUNDS: Record<string, (id: string, control: HTMLElement) => unknown> = {
   keep: (id) => decide(id, 'keep'),
 }
 
-const ARTISTS: Record<string, (id: string) => unknown> = {
+const ARTISTS: Record<string, (id: string, control: HTMLElement) => unknown> = {
   open: openArtist,
   close: closeArtists,
   edit: editApplication,
-  upload: startUpload,
+  upload: resting(startUpload),
   review: openReviews,
   'full-review': openWhole,
 }
@@ -138,12 +153,13 @@ export default {
   enter: {
     viveverove() {
       say('')
-      void load()
+      refresh()
     },
   },
   taps: {
     'music-desk': openDesk,
-    'data-owner-music-upload': () => openUpload().catch(({ message }) => toast(message)),
+    'data-owner-music-upload': (_, control) =>
+      during(control, openUpload()).catch(({ message }) => toast(message)),
     'data-ss': act(SOUNDS),
     'data-artist': act(ARTISTS),
   },

@@ -22,9 +22,14 @@ async function load(): Promise<void> {
   await newest(readPlaylists(), (playlists) => change({ playlists, ...withoutFault() }))
 }
 
+export function readPlaylistsAgain(): void {
+  load().catch(sayFault)
+  if (music.playlist) void openPlaylist(music.playlist.id)
+}
+
 export function showPlaylists(): void {
   change({ part: 'playlists', playlist: null })
-  load().catch(sayFault)
+  readPlaylistsAgain()
 }
 
 export async function openPlaylist(id: string): Promise<void> {
@@ -92,10 +97,15 @@ export function renamePlaylist(id: string): void {
 /** Whoever has no playlist yet names the first one here. */
 export async function addToPlaylist(track: string, control: HTMLElement): Promise<void> {
   const [first, me] = [crypto.randomUUID(), uid()]
-  await during(
-    control,
-    load().catch(() => {}),
-  )
+  try {
+    await during(control, load())
+  } catch (error) {
+    // Nobody knows whether it would be the first one.
+    if (!music.playlists) {
+      sayInPlayer((error as Error).message)
+      return sayFault(error)
+    }
+  }
   if (me !== uid()) return
   const { playlists } = music
   const fields = typedFor(`for ${track}`, { name: '', playlist: playlists?.[0]?.id ?? '' })
@@ -123,6 +133,8 @@ export async function addToPlaylist(track: string, control: HTMLElement): Promis
 }
 
 async function saved(): Promise<void> {
+  // The recording may stand in the one that is open.
+  if (music.playlist) void openPlaylist(music.playlist.id)
   await load().catch(() => {})
   say('Playlist saved.')
   sayInPlayer('Saved to your playlist.')

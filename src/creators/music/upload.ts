@@ -79,6 +79,8 @@ export function cancel(): void {
     return stopSending(new Failure(CANCELLED))
   }
   if (delivery) void dropFiles([...delivery.arrived])
+  // It may have been saved, and only the answer was lost.
+  if (upload?.problem) void load()
   close()
 }
 

@@ -111,8 +111,9 @@ const playlistSection = () => html`<section class="stack">
 function recordings() {
   const tracks = listed()
   if (!tracks) return html`<p class="loading" role="status">Opening Viveverove…</p>`
+  const isSearching = music.isSearching && !tracks.length
   return html`<section class="stack">
-    <p id="ssCount" class="soft" role="status">${count(tracks.length, 'recording')}</p>
+    <p id="ssCount" class="soft" role="status">${isSearching ? 'Searching…' : count(tracks.length, 'recording')}</p>
     <div id="ssResults" class="mu-list">
       ${
         tracks.length
@@ -121,7 +122,9 @@ function recordings() {
               ({ id }) => id,
               (track) => card(track),
             )
-          : none()
+          : isSearching
+            ? nothing
+            : none()
       }
     </div>
     <p class="soft">
