@@ -250,6 +250,62 @@ test('a moderator finds again what was taken out of the library', async ({ town,
   await expect(card).toBeVisible()
 })
 
+test('a deleted recording leaves the search, and a moderator’s page takes away the file that stayed', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 500 /)
+  const member = await town.member({ moderator: true })
+  await addSongs(town, member, ['Short-lived'], 1)
+  const files = () =>
+    town.sql(`select from storage.objects where bucket_id = 'tavro-viveverove' and owner_id = $1`, [
+      member.id,
+    ])
+  const page = await memberPage(member)
+  await page.goto('/#viveverove')
+  await page.getByLabel('Search music').fill('short')
+  await expect(page.getByText('1 recording', { exact: true })).toBeVisible()
+  await page.getByLabel('More recording options: Short-lived').click()
+  await page.getByRole('button', { name: 'Delete my upload' }).click()
+  await page.route('**/object/tavro-viveverove', (route) => route.fulfill({ status: 500 }))
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await expect(page.getByText('Your upload was deleted.')).toBeVisible()
+  await expect(page.getByText('No music found')).toBeVisible()
+  expect(await files()).toHaveLength(1)
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Review reports' }).click()
+  await expect.poll(files).toEqual([])
+})
+
+test('playlists that could not load come with a refresh, and an open one shows what the player adds', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 /)
+  await addSongs(town, await town.member({ moderator: true }), ['Heard in passing'], 60)
+  const member = await town.member()
+  await town.as(member, `select tav_viveverove_playlist('create', gen_random_uuid(), 'Kitchen')`)
+  const page = await memberPage(member)
+  await page.goto('/#viveverove')
+  await page.getByRole('button', { name: /^Play Heard in passing/ }).click()
+  await page.getByRole('button', { name: 'Minimise player' }).click()
+  await page.route('**/rest/v1/tav_viveverove_playlists?*', (route) => route.fulfill({ status: 400 }), {
+    times: 1,
+  })
+  await page.getByRole('button', { name: 'My playlists' }).click()
+  await expect(page.getByText('Your playlists could not load.')).toBeVisible()
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByRole('button', { name: 'Open playlist' }).click()
+  await expect(page.getByText('No available recordings in this playlist.')).toBeVisible()
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  await page.getByRole('button', { name: '+ Playlist' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('button', { name: 'Minimise player' }).click()
+  await expect(page.getByRole('button', { name: /^Play Heard in passing/ })).toBeVisible()
+})
+
 test('an upload that ends while the member reads elsewhere tells them there', async ({
   town,
   memberPage,

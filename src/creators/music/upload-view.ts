@@ -11,7 +11,12 @@ export function uploadView({ track, fields, problem, sending }: Upload) {
   const isBusy = sending !== null
   return html`<div class="stack read">
     <header class="view-head">
-      <button class="btn plain back" type="button" data-ss="cancel">← Back to Viveverove</button>
+      ${
+        // A recording on its way goes on elsewhere; only "Cancel upload" stops it.
+        isBusy
+          ? html`<button class="btn plain back" type="button" data-action="home">← Home</button>`
+          : html`<button class="btn plain back" type="button" data-ss="cancel">← Back to Viveverove</button>`
+      }
       <h1>${track ? 'Edit recording details' : 'Upload to Viveverove'}</h1>
       <p>
         ${
