@@ -4,11 +4,12 @@ import { shot } from '../../../tests/support/shot.ts'
 import { keepLoudspeaker } from '../../../tests/support/sound.ts'
 import { expect, test } from '../../../tests/support/town.ts'
 
-/** The microphone hears the loudspeaker, and nothing else. */
+/** The microphone hears the loudspeaker, at the moment at which it sounds, and nothing else. */
 async function hearLoudspeaker(page: Page) {
   await page.addInitScript(keepLoudspeaker)
   await page.addInitScript(() => {
     navigator.mediaDevices.getUserMedia = async () => window.loudspeaker.clone()
+    Object.defineProperty(AudioContext.prototype, 'outputLatency', { value: 0 })
   })
 }
 
@@ -19,7 +20,7 @@ const openStudio = async (page: Page) => {
   return page.getByRole('dialog', { name: 'Tavro Music Studio' })
 }
 
-/** Where the finished song first sounds, in seconds, and its form. */
+/** The form of the finished song, and how loud its first two seconds are, in steps of two milliseconds. */
 const readSong = (page: Page) =>
   page.evaluate(async () => {
     const link = document.querySelector<HTMLAnchorElement>('#studioDownload a')!
@@ -27,14 +28,29 @@ const readSong = (page: Page) =>
     const head = new DataView(file)
     const sound = await new OfflineAudioContext(2, 1, 44_100).decodeAudioData(file.slice(0))
     const samples = sound.getChannelData(0)
+    const loudness = Array.from({ length: 1000 }, (_, at) =>
+      samples.subarray(at * 88, at * 88 + 88).reduce((sum, sample) => sum + Math.abs(sample), 0),
+    )
     return {
       name: link.download,
       channels: head.getUint16(22, true),
       rate: head.getUint32(24, true),
       seconds: Number(sound.duration.toFixed(1)),
-      begins: samples.findIndex((sample) => Math.abs(sample) > 0.05) / 44_100,
+      loudness,
     }
   })
+
+/**
+ * How much later the first sounds than the second, in seconds, up to half a step of the beat. A busy machine begins to record
+ * after the first drum: then the others tell.
+ */
+function delay(sung: number[], played: number[]): number {
+  const likeness = (steps: number) =>
+    played.reduce((sum, loud, at) => sum + loud * (sung[at + steps] ?? 0), 0)
+  const delays = Array.from({ length: 75 }, (_, at) => at - 37)
+  const [best] = delays.sort((one, other) => likeness(other) - likeness(one))
+  return best! * 0.002
+}
 
 test('a song: a beat, a voice in time with it, saved as a file and as a draft', async ({
   town,
@@ -52,18 +68,21 @@ test('a song: a beat, a voice in time with it, saved as a file and as a draft', 
   await press('■ Finish take')
   await expect(studio.getByText('Your take is ready.')).toBeVisible()
 
-  const begins: number[] = []
+  const heard: number[][] = []
   for (const silent of ['Beat volume', 'Voice volume']) {
     await studio.getByLabel(silent).fill('0')
     await press('↓ Download song')
     await expect(studio.getByRole('button', { name: '↓ Download song' })).toBeEnabled()
     await expect(studio.getByText('Your song is ready.')).toBeVisible()
-    const { begins: at, ...form } = await readSong(page)
+    const { loudness, ...form } = await readSong(page)
     expect(form).toEqual({ name: 'Ọ̀rẹ́ mi.wav'.normalize(), channels: 2, rate: 44_100, seconds: 19.7 })
-    begins.push(at)
+    heard.push(loudness)
     await studio.getByLabel(silent).fill('1')
   }
-  expect(Math.abs(begins[0]! - begins[1]!), String(begins)).toBeLessThan(0.02)
+  const [sung, played] = heard
+  expect(Math.max(...sung!)).toBeGreaterThan(1)
+  // On its way through the recorder the sound loses 16 ms.
+  expect(Math.abs(delay(sung!, played!))).toBeLessThan(0.03)
 
   // What was sung is still there after a reload.
   await press('▣ Save draft')
