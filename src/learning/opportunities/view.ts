@@ -104,7 +104,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
       outdated.length
         ? html`<p class="soft">
             Left out until a fresh source check: ${count(outdated.length, 'listing')}.
-            <button class="btn plain small" type="button" @click=${() => want({ mode: 'current' })}>Show them</button>
+            <button class="btn plain small" type="button" @click=${() => want({ mode: 'current' })}>Show anyway</button>
           </p>`
         : nothing
     }
