@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { shot } from '../../../tests/support/shot.ts'
-import { expect, test } from '../../../tests/support/town.ts'
+import { expect, type JourneyTown, test } from '../../../tests/support/town.ts'
 import { WORDS } from './words.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
@@ -9,6 +10,19 @@ const open = async (page: Page, competition?: string) => {
   await page.goto('/')
   await page.evaluate((id) => window.TavroCommunity.openArena(id), competition)
   await expect(page.getByRole('heading', { name: 'Student Arena' })).toBeVisible()
+  await untilAnswered(page)
+}
+/** The list, or the competition that is open, has come. */
+const untilAnswered = (page: Page) => expect(page.locator('#studentArenaView .loading')).toHaveCount(0)
+/** One that waits for its students, with its host. */
+async function debate(town: JourneyTown) {
+  const teacher = await town.member()
+  await town.sql('insert into hosts values ($1)', [teacher.id])
+  const id = crypto.randomUUID()
+  await town.as(teacher, `select tav_arena('create', null, '{"kind": "debate", "title": "Skills"}', $1)`, [
+    id,
+  ])
+  return { teacher, id }
 }
 
 test('a host leads a spelling bee, and one student wins', async ({ town, memberPage }) => {
@@ -19,6 +33,7 @@ test('a host leads a spelling bee, and one student wins', async ({ town, memberP
   await open(host)
   await press(host, /Join a Competition/)
   await press(host, /Spelling Bee/)
+  await untilAnswered(host)
   await press(host, '+ Create Spelling Bee')
   await host.getByLabel('Debate topic or competition name').fill('Harvest bee')
   await press(host, 'Create competition')
@@ -73,12 +88,7 @@ test('a late answer to the last member’s action shows the next one nothing of 
   town,
   memberPage,
 }) => {
-  const teacher = await town.member()
-  await town.sql('insert into hosts values ($1)', [teacher.id])
-  const id = crypto.randomUUID()
-  await town.as(teacher, `select tav_arena('create', null, '{"kind": "debate", "title": "Skills"}', $1)`, [
-    id,
-  ])
+  const { teacher, id } = await debate(town)
   const page = await memberPage(teacher)
   await open(page, id)
   await page.route('**/rpc/tav_arena', async (route) => {
@@ -93,6 +103,19 @@ test('a late answer to the last member’s action shows the next one nothing of 
   await page.evaluate((id) => window.TavroCommunity.openArena(id), id)
   await expect(page.getByText('Sign in to see this competition')).toBeVisible()
   await expect(page.getByText('Host controls')).toHaveCount(0)
+})
+
+test('a competition shows before the page has read its people', async ({ town, memberPage }) => {
+  const { teacher, id } = await debate(town)
+  const page = await memberPage(teacher)
+  const people = gate()
+  await page.route('**/rpc/tav_board', async (route) => {
+    await people.opened
+    await route.continue()
+  })
+  await open(page, id)
+  await expect(page.getByRole('heading', { name: 'Host controls' })).toBeVisible()
+  people.open()
 })
 
 test('a student practises five words, and the page asks nobody meanwhile', async ({ town, memberPage }) => {

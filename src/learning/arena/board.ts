@@ -2,11 +2,10 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/forms/kept-form'
 import { uid } from '../../core/people/people'
-import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { field } from '../../ui/field'
 import { button, signInCard } from './parts'
-import { arena, backendNow, score } from './record'
+import { arena, backendNow, score, takesPart } from './record'
 import {
   type Competition,
   clockLine,
@@ -30,7 +29,7 @@ const STATUS: Record<Status, string> = {
 const toAll = () => button('back', '← All competitions', 'plain')
 
 export function drawBoard() {
-  if (!profileComplete())
+  if (!takesPart())
     return html`<div>${toAll()}</div>
       ${signInCard('', 'Sign in to see this competition and its contestants.')}`
   const { competition } = arena

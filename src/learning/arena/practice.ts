@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { profileComplete, requireProfile } from '../../core/people/rights'
+import { requireProfile } from '../../core/people/rights'
 import { shuffle, unforeseen } from '../../lib/random'
 import { answered, begin, isAnswered, isDone, onward, type Run, scoreOf } from '../run'
 import { signInCard, toStart } from './parts'
-import { arena, change } from './record'
+import { arena, change, takesPart } from './record'
 import { WORDS, type Word } from './words'
 
 const ROUND = 5
@@ -38,7 +38,7 @@ function check(event: Event): void {
 }
 
 export function drawPractice() {
-  if (!profileComplete())
+  if (!takesPart())
     return html`${toStart}${signInCard('Sign in to practise', 'Join Tavro, then try five spelling words.')}`
   const { practice } = arena
   if (!practice) return toStart

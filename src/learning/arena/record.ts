@@ -3,7 +3,7 @@ import { insist } from '../../core/backend/insist'
 import { rowOf, storeBy } from '../../core/backend/store-row'
 import { renderPlace } from '../../core/page/frame'
 import { uid } from '../../core/people/people'
-import { profileComplete, requireProfile } from '../../core/people/rights'
+import { isMeKnown, profileComplete, requireProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
@@ -40,6 +40,9 @@ export function change(more: Partial<typeof arena>): void {
 let ahead = 0
 export const backendNow = () => Date.now() + ahead
 
+/** Sees competitions and practises. While the page does not know the member's details yet, the backend decides. */
+export const takesPart = () => profileComplete() || !isMeKnown()
+
 // ---- Looking
 
 interface Answer extends Competition {
@@ -58,7 +61,7 @@ const newest = latestAnswer(() => [uid(), state.open].join())
 
 /** Brings what is new of the competition that is open, or of the list. */
 export async function look(): Promise<void> {
-  if (!isWatching() || arena.busy || !state.sb || !profileComplete()) return
+  if (!isWatching() || arena.busy || !state.sb || !takesPart()) return
   const id = state.open
   try {
     const asked = answerTo(call(id ? 'read' : 'list', id, { known: arena.mark }), NOT_LOADED)

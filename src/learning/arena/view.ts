@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { count } from '../../lib/text'
 import { draw } from '../../ui/draw'
@@ -8,7 +7,7 @@ import { outcome } from '../../ui/outcome'
 import { drawBoard, rulesOf } from './board'
 import { button, signInCard, toStart } from './parts'
 import { drawPractice } from './practice'
-import { arena, wanted } from './record'
+import { arena, takesPart, wanted } from './record'
 import { KINDS, type Kind, type Status, type Summary } from './rules'
 
 export const drawArena = (section: HTMLElement) =>
@@ -103,7 +102,7 @@ function competitions() {
       )}
     </div>
     ${
-      profileComplete()
+      takesPart()
         ? list()
         : signInCard(
             'Sign in to take part',
