@@ -316,6 +316,32 @@ test('the gradebook weighs homework and quizzes', async ({ town, memberPage }) =
   await expectAccessible(page, '#dcRoom')
 })
 
+test('an answer from another device is read before it is replaced', async ({ town, memberPage, faults }) => {
+  const tunde = await town.member()
+  const id = await makeClass(town, await host(town), 'Devices', [tunde])
+  await town.sql(`insert into dc_assignments (class_id, title) values ($1, 'Cut a yam')`, [id])
+  const [phone, tablet] = [await memberPage(tunde), await memberPage(tunde)]
+  for (const page of [phone, tablet]) {
+    await page.goto(`/#class-${id}`)
+    await section(page, 'Homework')
+    // Both see that nothing has been turned in.
+    const read = page.waitForResponse(/dc_submissions/)
+    await tap(page, 'Do homework')
+    await read
+    await page.getByLabel('Your answer').fill(page === phone ? 'Four parts' : 'Five parts')
+  }
+  await tap(phone, 'Turn in')
+  await expect(said(phone)).toHaveText('Homework turned in.')
+  faults.expect(/409/)
+  await tap(tablet, 'Turn in')
+  await expect(tablet.getByText('Another answer of yours has arrived.')).toBeVisible()
+  await expect(tablet.getByText('Four parts')).toBeVisible()
+  expect(await town.sql('select body from dc_submissions')).toEqual([{ body: 'Four parts' }])
+  await tap(tablet, 'Turn in')
+  await expect(said(tablet)).toHaveText('Homework turned in.')
+  expect(await town.sql('select body from dc_submissions')).toEqual([{ body: 'Five parts' }])
+})
+
 test('a class with a fee lets in who has paid', async ({ town, memberPage }) => {
   const [ada, tunde] = [await host(town), await town.member()]
   const id = await makeClass(town, ada, 'Paid evening', [], 150_000)
