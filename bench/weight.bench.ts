@@ -41,10 +41,10 @@ async function weigh(years: number): Promise<Figure[]> {
     const figures: Figure[] = [
       { what: 'a visitor opens the home page', measured: await cost(await phone()), unit: 'KB', atMost: 250 },
       {
-        what: 'a visitor opens a lively post by its link',
+        what: 'a visitor opens a lively post by its link, with its photo',
         measured: await cost(await phone(), `/#post-${postId(1)}`),
         unit: 'KB',
-        atMost: 250,
+        atMost: 300,
       },
     ]
 
