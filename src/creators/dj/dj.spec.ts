@@ -172,9 +172,11 @@ test('a show is heard in stereo, talked about, recorded and ended', async ({ tow
 
   await playSong(booth)
   await expect(booth.getByText('● Audio is leaving your sound desk')).toBeVisible()
-  await untilMusicComes(listener)
-  const [left, right] = (await heardAt(listener, 'room')).loudest
-  expect(right! / left!).toBeLessThan(0.1)
+  const sides = async () => {
+    const [left, right] = (await heardAt(listener, 'room')).loudest
+    return { left: left! > 0.1, right: right! > left! / 10 }
+  }
+  await expect.poll(sides).toEqual({ left: true, right: false })
   await shot(listener, 'dj-listen')
 
   await booth.getByRole('button', { name: '◉ Record show' }).click()
@@ -188,7 +190,7 @@ test('a show is heard in stereo, talked about, recorded and ended', async ({ tow
   await seat.getByRole('button', { name: 'Minimise' }).click()
   await listener.getByRole('button', { name: 'DJ Booth · Highlife at home · Open' }).click()
   await booth.getByRole('button', { name: 'End show' }).click()
-  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+  await expect(seat.getByText('This show has ended.')).toBeVisible()
   await expect(dj.getByText('Recording ready')).toBeVisible()
   expect(await recordingOf(dj)).toEqual({ width: 1280, isHeard: true })
 })
@@ -250,7 +252,7 @@ test('listeners hear the microphone of the DJ, who never hears it', async ({ tow
   })
   const heard = async (byListeners: number[], byDj: number[]) => {
     await expect.poll(async () => (await heardAt(listener, 'room')).tones).toEqual(byListeners)
-    expect((await heardAt(dj, 'loudspeaker')).tones).toEqual(byDj)
+    await expect.poll(async () => (await heardAt(dj, 'loudspeaker')).tones).toEqual(byDj)
   }
   const [voice, next] = VOICES
   await booth.getByRole('button', { name: 'Turn microphone on' }).click()
@@ -335,7 +337,7 @@ test('listeners see who else came, the newest message, the music after a break o
   await expect.poll(() => tallestBar(listener)).toBeGreaterThan(60)
 
   await dj.goto('/robots.txt')
-  await expect(seat.getByText('This show has ended.')).toBeVisible({ timeout: 6000 })
+  await expect(seat.getByText('This show has ended.')).toBeVisible()
 })
 
 test('a sign-out ends the show, and what cannot be played says why', async ({ town, memberPage, faults }) => {

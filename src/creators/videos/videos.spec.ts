@@ -66,7 +66,7 @@ test('a clip waits for a moderator, and is sent once also when the answer gets l
   // A desk full of films would cost hundreds of megabytes: each comes when it is played.
   expect(films).toEqual([])
   await film.evaluate((one: HTMLVideoElement) => one.play())
-  expect(films).not.toEqual([])
+  await expect.poll(() => films).not.toEqual([])
   await review.getByRole('button', { name: 'Reject', exact: true }).click()
   await expect(review.getByRole('alert')).toHaveText('Give a clear reason for this decision.')
   await review.getByRole('button', { name: 'Approve' }).click()
