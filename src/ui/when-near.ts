@@ -27,6 +27,7 @@ const EMPTY = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAI
 const fetched = new Set<string>()
 
 function wait(photo: HTMLImageElement, url: string): void {
+  if (!isFollowing) follow()
   photo.dataset.later = url
   if (!inSight || fetched.has(url)) return bring(photo)
   photo.src = EMPTY
@@ -60,12 +61,13 @@ let isReading = false
 
 const waiting = () => document.querySelectorAll<HTMLImageElement>('img[data-later]')
 
-addEventListener(
-  'scroll',
-  () => {
+let isFollowing = false
+function follow(): void {
+  isFollowing = true
+  const read = () => {
     isReading = true
     for (const photo of waiting()) near?.observe(photo)
-  },
-  { once: true, passive: true },
-)
-addEventListener('beforeprint', () => waiting().forEach(bring))
+  }
+  addEventListener('scroll', read, { once: true, passive: true })
+  addEventListener('beforeprint', () => waiting().forEach(bring))
+}
