@@ -136,7 +136,7 @@ function gallery({ media, headline }: Showcase) {
                   src=${photoUrl(path)}
                   controls
                   playsinline
-                  preload="none"
+                  preload="metadata"
                   aria-label="${headline} video ${index + 1}"
                 ></video>`
               : cardPhoto(path, `${headline} · work sample ${index + 1}`)
