@@ -103,7 +103,7 @@ const onTheWay = (percent: number, act: ComposerAct) => html`<div class="cp-way"
 const filming = ({ picture, seconds }: NonNullable<Composer['filming']>, act: ComposerAct) => html`
   <video
     id="story-camera"
-    .srcObject=${picture}
+    .srcObject=${live(picture)}
     .muted=${true}
     autoplay
     playsinline
