@@ -112,9 +112,8 @@ function optionsOf({ source, media }: OwnTrack, sending: Sending): TrackPublishO
   return {
     source: source as TrackPublishOptions['source'],
     ...(source === 'microphone' && { audioPreset: AudioPresets.speech }),
-    // Twice as much is hardly heard, and on a weak line half of it would not arrive.
     ...(music && {
-      audioPreset: AudioPresets.musicStereo,
+      audioPreset: AudioPresets.musicHighQualityStereo,
       dtx: false,
       red: false,
       forceStereo: true,

@@ -3,7 +3,16 @@
  * leave, when it is over.
  */
 import { type Ask, forPages } from '../_shared/pages.ts'
-import { closeRoom, type Guest, grant, passFor, peopleIn, type Source, sendOut } from '../_shared/rooms.ts'
+import {
+  closeRoom,
+  type Guest,
+  grant,
+  isElsewhere,
+  passFor,
+  peopleIn,
+  type Source,
+  sendOut,
+} from '../_shared/rooms.ts'
 
 const roomOf = (session: string) => `live-${session}`
 
@@ -51,6 +60,7 @@ Deno.serve(
       )
       return { ...(await passFor(room, guest)), publish }
     },
+    place: isElsewhere,
 
     end: ({ session }, ask) => change(ask, session, 'tav_live_close'),
 
