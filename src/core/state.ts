@@ -1,5 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
-import type { Database } from './backend/database.types'
+import type { Database } from './database.types'
 
 export type Client = SupabaseClient<Database>
 export type MemberId = string
@@ -189,3 +189,6 @@ export const state = {
 
   preferBusinessSignup: false,
 }
+
+/** The signed-in member's id. */
+export const uid = (): MemberId | null => state.session?.user.id ?? null

@@ -1,7 +1,7 @@
 import { rowsChanged } from '../core/backend/backend'
 import { explain } from '../core/backend/call'
-import type { Database } from '../core/backend/database.types'
 import { insist } from '../core/backend/insist'
+import type { Database } from '../core/database.types'
 import { state } from '../core/state'
 import { toast } from '../ui/toast'
 import { loadSessions, sessionNamed } from './record'

@@ -1,4 +1,3 @@
-import type { Registered } from '../account/members'
 import type { MemberId } from '../state'
 
 // How a feature and the core meet. A feature is a folder with an `about.ts`: facts that everybody loads. Its code comes
@@ -192,9 +191,6 @@ export interface Spots {
   name(member: MemberId, words: boolean): unknown
   /** Buttons of a member's public profile. */
   profile(member: MemberId): unknown
-  /** The members register: what stands under "Status", and the tools of a moderator. */
-  'register-status'(member: MemberId): unknown
-  'register-tools'(member: Registered): unknown
   /** Under something that can be reported: the form, while it is open. */
   report(type: string, id: string): unknown
   /** What a report of this type is about, for the moderators who read it. */

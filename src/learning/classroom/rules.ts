@@ -1,4 +1,4 @@
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import { isVideoId, youtubeId } from '../../lib/media'
 import { naira } from '../../lib/money'
 import { fmtDate, HOUR, ms } from '../../lib/time'

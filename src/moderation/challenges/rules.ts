@@ -1,4 +1,4 @@
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import type { MemberId } from '../../core/state'
 import { DAY, daysAfter, ms } from '../../lib/time'
 

@@ -1,6 +1,6 @@
 import { notSetUp, rowsChanged } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import { state } from '../../core/state'
 import { type BankDetails, type Payout, USUAL_AMOUNTS } from './rules'
 

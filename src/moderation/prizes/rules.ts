@@ -1,4 +1,4 @@
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import { fmtDay } from '../../lib/time'
 
 type Functions = Database['public']['Functions']

@@ -1,4 +1,4 @@
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import { daysAfter } from '../../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */

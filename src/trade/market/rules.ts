@@ -1,4 +1,4 @@
-import type { Database } from '../../core/backend/database.types'
+import type { Database } from '../../core/database.types'
 import { mentions } from '../../lib/text'
 
 export type Listing = Database['public']['Tables']['tav_market_items']['Row']

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { soon } from '../../../platform/testing/soon.ts'
+import { soon } from '../../platform/testing/soon.ts'
 import { wanted } from './wanted'
 
 it('asks once for all that was wanted in one moment, and again for what had no answer', async () => {
