@@ -17,6 +17,8 @@ export interface Track {
 
 /** What comes once a recording is opened: it may be long. */
 export interface Words {
+  title: string
+  artist: string
   details: string
   lyrics: string
 }
