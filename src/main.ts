@@ -1,3 +1,4 @@
+import './ui/translated'
 import './core/page/actions'
 import './core/api'
 import { guardVisitors } from './core/account/visitors'
