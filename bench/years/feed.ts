@@ -16,7 +16,10 @@ export default {
       'threads',
       { aYear: 300 },
       {
-        ...{ id: one('showcase'), author_id: ANYBODY, created_at: 'at', last_activity_at: 'at' },
+        id: one('showcase'),
+        author_id: ANYBODY,
+        created_at: 'at',
+        last_activity_at: 'at',
         title: `'[Arkelo Talent] ' || ${text(20)}`,
         body: `E'Talent: Music\\nBased in: Arkelo\\n\\n' || ${text(600)}`,
       },

@@ -16,7 +16,7 @@ import { TavroSearch } from './search/search'
 import { state } from './state'
 
 async function countMembers(): Promise<void> {
-  if (!state.isOwner) return
+  if (!state.isModerator) return
   const { count } = await state.sb!.from('profiles').select('id', { count: 'exact', head: true })
   state.memberCount = count ?? 0
   render()

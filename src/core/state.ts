@@ -139,7 +139,7 @@ export const state = {
    * Says "is a moderator", whatever its name: a row in `admins` and two-step login confirmed in this sign-in. The site's
    * owner is known by `staff.owner_account`.
    */
-  isOwner: false,
+  isModerator: false,
   /** The standing below has been read for this member. */
   meLoaded: false,
   adminRow: false,

@@ -124,8 +124,8 @@ const feedTools = (post: Thread) => html`
   <details class="post-more">
     <summary aria-label="Post options">•••</summary>
     <div class="drop">${[
-      state.isOwner ? tool('pin', 'place', post.pinned ? 'Unpin post' : 'Pin post') : nothing,
-      state.isOwner && !isMine(post.authorId) ? tool('delete', 'delete', 'Delete post') : nothing,
+      state.isModerator ? tool('pin', 'place', post.pinned ? 'Unpin post' : 'Pin post') : nothing,
+      state.isModerator && !isMine(post.authorId) ? tool('delete', 'delete', 'Delete post') : nothing,
       uid()
         ? html`<button class="mobile-menu-item" type="button" data-social-download=${post.id}>${icon('download')}Download post</button>`
         : nothing,

@@ -42,7 +42,7 @@ export async function togglePin(
   [pinned, unpinned]: [pinned: string, unpinned: string],
 ): Promise<void> {
   const post = state.threads.find((one) => one.id === id)
-  if (!post || !state.isOwner) return
+  if (!post || !state.isModerator) return
   const result = await during(
     button,
     state.sb!.from('threads').update({ pinned: !post.pinned }).eq('id', id).select('id'),

@@ -40,7 +40,7 @@ export const canCreateLive = () => isHostMe() && live.host.access?.can_create ==
 export const startAccess = () => (live.host.member === uid() ? live.host.access : null)
 
 /** The host of the session, and moderators. */
-export const managesLive = ({ hostId }: LiveSession) => (hostId === uid() && isHostMe()) || state.isOwner
+export const managesLive = ({ hostId }: LiveSession) => (hostId === uid() && isHostMe()) || state.isModerator
 
 export const forgetLive = () =>
   Object.assign(live, { sessions: [], loaded: false, host: { member: null, allowed: false, access: null } })

@@ -66,6 +66,6 @@ export default {
   draw: { review: renderReview },
   enter: { review: loadReview },
   everywhere: drawModPanel,
-  taps: { ...taps(FOR_EVERYBODY), ...taps(FOR_MODERATORS, () => state.isOwner) },
+  taps: { ...taps(FOR_EVERYBODY), ...taps(FOR_MODERATORS, () => state.isModerator) },
   adds: { panels: () => modPanel, report: reportBox, 'register-tools': registerTools },
 } satisfies Feature

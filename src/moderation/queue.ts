@@ -30,8 +30,8 @@ export default {
 } satisfies Feature
 
 async function readQueue(): Promise<boolean> {
-  const { sb, isOwner } = state
-  if (!sb || !isOwner) {
+  const { sb, isModerator } = state
+  if (!sb || !isModerator) {
     Object.assign(state, { reports: [], words: [], modLog: [], reportedEntries: new Map(), modAction: null })
     return true
   }

@@ -15,7 +15,7 @@ import { commentItem, entryItem, groupReports, postItem, type ReportGroup, type 
 
 /** The page "Reports & review", and the panel in which a moderator warns or suspends. */
 export function renderReview(): void {
-  if (!state.isOwner) return draw('reviewView', nothing)
+  if (!state.isModerator) return draw('reviewView', nothing)
   if (state.view !== 'review') return
   const waiting = held()
   const reported = groupReports(state.reports)

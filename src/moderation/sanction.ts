@@ -40,9 +40,9 @@ export function closeModPanel(): void {
 }
 
 export function drawModPanel(): void {
-  const { modAction, isOwner } = state
+  const { modAction, isModerator } = state
   // Every opening begins with a fresh text.
-  if (show('modPanel', Boolean(modAction && isOwner))) draw('modPanel', keyed(modAction, panel()))
+  if (show('modPanel', Boolean(modAction && isModerator))) draw('modPanel', keyed(modAction, panel()))
   else draw('modPanel', nothing)
 }
 

@@ -9,8 +9,15 @@ let artisan: string
 const photo = () => `${artisan}/00000000-0000-4000-8000-000000000001.jpg`
 
 const work = {
-  ...{ business_name: 'Ada Sews', trade: 'Tailor', experience_years: '5', address: 'Soriba road', phone: '' },
-  ...{ description: 'School uniforms and repairs', availability: '', photo_path: '', consent: true },
+  business_name: 'Ada Sews',
+  trade: 'Tailor',
+  experience_years: '5',
+  address: 'Soriba road',
+  phone: '',
+  description: 'School uniforms and repairs',
+  availability: '',
+  photo_path: '',
+  consent: true,
 }
 const save = (more: object = {}) => `select tav_artisan_save('${JSON.stringify({ ...work, ...more })}')`
 const action = (name: string, more = '') => `select tav_artisan_action('${name}', '${artisan}'${more})`

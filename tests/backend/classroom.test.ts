@@ -20,7 +20,11 @@ beforeAll(async () => {
   const second = await town.member({ moderator: true })
   ;[student, teacher, moderator] = [await town.caller(), await town.caller(), signedIn(second.id, 'aal2')]
   people = {
-    ...{ visitor, other, student, teacher, 'former teacher': formerTeacher },
+    visitor,
+    other,
+    student,
+    teacher,
+    'former teacher': formerTeacher,
     'moderator without the second step': signedIn(second.id),
     moderator,
     'staff for live': signedIn(staff.id, 'aal2'),
@@ -222,7 +226,10 @@ test('a quiz is marked by the database, and a repeated call is one attempt', asy
   const before = await town.sql('select from dc_quiz_attempts')
   for (let i = 0; i < 2; i++)
     expect(await submit('{1,-1}', attempt)).toEqual({
-      ...{ score: 1, total: 2, answers: [1, 0], results: [true, false] },
+      score: 1,
+      total: 2,
+      answers: [1, 0],
+      results: [true, false],
     })
   expect(await submit('{}', crypto.randomUUID())).toMatchObject({ score: 0, total: 2 })
   expect(await town.sql('select from dc_quiz_attempts')).toHaveLength(before.length + 2)

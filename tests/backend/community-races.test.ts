@@ -12,8 +12,12 @@ test('in a private room two who act at once never agree on different words, and 
   const act = (who: string, action: string, room: string | null, data: object = {}) =>
     ask(who, 'tav_ground($1, $2, $3)', action, room, data)
   const side = {
-    ...{ account: 'It rained into the shop all night.', point1: 'It rained', point2: '', point3: '' },
-    ...{ wanted: 'A new roof', share_consent: 'on' },
+    account: 'It rained into the shop all night.',
+    point1: 'It rained',
+    point2: '',
+    point3: '',
+    wanted: 'A new roof',
+    share_consent: 'on',
   }
 
   for (let round = 0; round < 6; round++) {
@@ -66,8 +70,13 @@ test('an editor who decides while another decides or the author writes publishes
   const author = (await town.member()).id
   const editors = await Promise.all([1, 2].map(() => town.member({ moderator: true })))
   const words = {
-    ...{ title: 'The first well', category: 'elders', account_type: 'oral', source_name: 'My aunt' },
-    ...{ body: 'My grandmother drew water here.', credit: 'Ada', consent: true },
+    title: 'The first well',
+    category: 'elders',
+    account_type: 'oral',
+    source_name: 'My aunt',
+    body: 'My grandmother drew water here.',
+    credit: 'Ada',
+    consent: true,
   }
   for (let round = 0; round < 6; round++) {
     const entry = await ask<string>(author, 'tav_heritage_submit($1)', words)

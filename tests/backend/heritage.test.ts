@@ -8,9 +8,16 @@ let author: string
 const tokens: Record<string, string> = {}
 
 const memory = {
-  ...{ title: ' The first well ', category: 'elders', account_type: 'oral', year: '1931', date_note: '' },
-  ...{ body: 'My grandmother drew water here.', source_name: 'Told by my grandmother', source_url: '' },
-  ...{ credit: 'Family of Ada', consent: true },
+  title: ' The first well ',
+  category: 'elders',
+  account_type: 'oral',
+  year: '1931',
+  date_note: '',
+  body: 'My grandmother drew water here.',
+  source_name: 'Told by my grandmother',
+  source_url: '',
+  credit: 'Family of Ada',
+  consent: true,
 }
 const submit = (more: object = {}, rest = '') =>
   `select tav_heritage_submit('${JSON.stringify({ ...memory, ...more })}'${rest}) as id`

@@ -26,8 +26,12 @@ const does = async (who: string, statement: string) =>
 
 const side = (more: object = {}) => ({
   account: 'The ladder was lent in May and came back with a broken step.',
-  ...{ point1: 'The ladder was whole', point2: '', point3: 'It was lent for a week' },
-  ...{ wanted: 'A new step', share_consent: 'on', ...more },
+  point1: 'The ladder was whole',
+  point2: '',
+  point3: 'It was lent for a week',
+  wanted: 'A new step',
+  share_consent: 'on',
+  ...more,
 })
 const steps = {
   read: () => step('read'),
@@ -91,8 +95,11 @@ const life: [state: string, into: () => Promise<unknown>, may: Partial<Record<St
       await does('helper', steps.plan())
     },
     {
-      ...{ ...told, read: 'ada, bola, helper', plan: 'ada, bola, helper' },
-      ...{ claim: 'helper', accept: 'ada, bola' },
+      ...told,
+      read: 'ada, bola, helper',
+      plan: 'ada, bola, helper',
+      claim: 'helper',
+      accept: 'ada, bola',
     },
   ],
   [

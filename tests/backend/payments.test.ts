@@ -82,7 +82,10 @@ test('a visitor gives, the payment service tells, and only its own word counts',
   const back = await fetch(authorization_url, paying)
   expect(back.headers.get('location')).toBe(`${town.siteUrl}/?trxref=${reference}&reference=${reference}`)
   expect(await say({ action: 'verify', reference })).toEqual({
-    ...{ code: 200, status: 'success', purpose: 'donation', amount: 50_000 },
+    code: 200,
+    status: 'success',
+    purpose: 'donation',
+    amount: 50_000,
   })
   expect(await say({ action: 'verify', reference: 'tav-unknown' })).toMatchObject({ code: 403 })
 })

@@ -15,7 +15,13 @@ test('two tills sell the last piece once, and one sale sent three times at once 
   for (let round = 0; round < 5; round++) {
     const id = crypto.randomUUID()
     await ask('tav_pos_product_save($1, $2)', id, {
-      ...{ name: 'Last lamp', sku: '', unit: 'piece', price_kobo: 100, low_stock: 0, stock: 1, active: true },
+      name: 'Last lamp',
+      sku: '',
+      unit: 'piece',
+      price_kobo: 100,
+      low_stock: 0,
+      stock: 1,
+      active: true,
       version: null,
     })
     const [one, other] = [crypto.randomUUID(), crypto.randomUUID()]

@@ -101,7 +101,11 @@ test('a sale takes the stock once, however often it is sent, and a void gives it
   const sent = sale(id)
   const record = await ask<Shop['sales'][0]>(me, CHECKOUT, ...sent)
   expect(record).toMatchObject({
-    ...{ method: 'cash', status: 'completed', customer: 'Bola', total_kobo: 3125, paid_kobo: 5000 },
+    method: 'cash',
+    status: 'completed',
+    customer: 'Bola',
+    total_kobo: 3125,
+    paid_kobo: 5000,
     items: [{ name: 'Cocoa beans', unit: 'kg', price_kobo: 1250, quantity: 2.5, total_kobo: 3125 }],
     shop: { name: 'Dabrin Stores', branch: 'Main shop', address: 'Soriba road', receipt_note: 'Thank you' },
   })

@@ -119,7 +119,10 @@ test('no vote after the close, and what is removed shows to its owner and to mod
   for (const [who, polls] of Object.entries(lists)) expect(await list(who, 'closed')).toEqual(polls)
   expect(await list('member', 'mine')).toEqual([due, early])
   expect((await does('asker', act('read', {}, early))).poll).toMatchObject({
-    ...{ removed: true, removal_reason: 'Names a neighbour', reported: true, report_count: 0 },
+    removed: true,
+    removal_reason: 'Names a neighbour',
+    reported: true,
+    report_count: 0,
   })
 })
 

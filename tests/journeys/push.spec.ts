@@ -37,7 +37,9 @@ async function pushesTo(page: Page, site: string) {
   const registrationId = await registration
   return async (payload: object) => {
     await browser.send('ServiceWorker.deliverPushMessage', {
-      ...{ origin: site, registrationId, data: JSON.stringify(payload) },
+      origin: site,
+      registrationId,
+      data: JSON.stringify(payload),
     })
     pushed++
     await expect.poll(() => worker.evaluate('done')).toBe(pushed)

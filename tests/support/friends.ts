@@ -19,7 +19,8 @@ export async function foundGroup(
   name: string,
 ): Promise<string> {
   const { id } = await ask<{ id: string }>(town, owner, `member_group_action('create', null, $1)`, {
-    ...{ name, colour: 'gold' },
+    name,
+    colour: 'gold',
     members: [invited.id],
   })
   return id

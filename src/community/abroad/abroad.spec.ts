@@ -101,8 +101,15 @@ test('who is in a group is found by others, who read nothing of what is said the
 }) => {
   faults.expect(/status of 400 .*home_abroad/)
   const drummer = {
-    ...{ enabled: true, circle: 'heritage', side: 'arkelo', introduction: 'I drum.' },
-    ...{ country: '', teach: '', learn: '', timezone: 'Africa/Lagos', availability: 'flexible' },
+    enabled: true,
+    circle: 'heritage',
+    side: 'arkelo',
+    introduction: 'I drum.',
+    country: '',
+    teach: '',
+    learn: '',
+    timezone: 'Africa/Lagos',
+    availability: 'flexible',
   }
   await ask(town, await town.member({ firstName: 'Daramola' }), 'home_abroad_save($1)', drummer)
   const fola = await memberPage(await town.member({ firstName: 'Folarin' }))

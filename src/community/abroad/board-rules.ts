@@ -33,8 +33,16 @@ export function isCurrent({ kind, title }: Message, now: number): boolean {
 }
 
 const NEW_MESSAGE = {
-  ...{ school: '', way: 'Offer a career talk', topic: '', time: '', month: '', help: '' },
-  ...{ title: '', type: 'History or memory', credit: '', details: '' },
+  school: '',
+  way: 'Offer a career talk',
+  topic: '',
+  time: '',
+  month: '',
+  help: '',
+  title: '',
+  type: 'History or memory',
+  credit: '',
+  details: '',
 }
 export type Answers = typeof NEW_MESSAGE
 export const newMessage = () => NEW_MESSAGE

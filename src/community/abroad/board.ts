@@ -39,7 +39,9 @@ export function board() {
       <h2>Share a message</h2>
       <p>Choose what you want to share. You will review it before posting.</p>
       ${choice({
-        ...{ name: 'haMessageType', label: 'What is your message about?', value: hub.writing },
+        name: 'haMessageType',
+        label: 'What is your message about?',
+        value: hub.writing,
         options: (['school', 'visit', 'story', 'meet'] as const).map((kind) => [kind, KINDS[kind].about]),
         chosen: (kind) => change({ writing: kind as typeof hub.writing }),
       })}
@@ -47,7 +49,9 @@ export function board() {
     </div>
     <h2>Messages from members</h2>
     ${choice({
-      ...{ name: 'haBoardFilter', label: 'Show', value: hub.shown },
+      name: 'haBoardFilter',
+      label: 'Show',
+      value: hub.shown,
       options: [['all', 'All messages'], ...kinds.map((kind) => [kind, KINDS[kind].name] as const)],
       chosen: (kind) => change({ shown: kind as typeof hub.shown }),
     })}
@@ -108,7 +112,9 @@ const QUESTIONS: Record<Kind, (answers: Answers) => unknown> = {
     ${text('time', 'Suggested date and time (Nigeria time)', answers, { type: 'datetime-local', most: undefined })}`,
   visit: (answers) => html`
     ${text('month', 'Month I plan to visit', answers, {
-      ...{ type: 'month', least: monthOf(Date.now()), most: undefined },
+      type: 'month',
+      least: monthOf(Date.now()),
+      most: undefined,
       placeholder: monthOf(Date.now()),
     })}
     ${text('help', 'What can you help with?', answers, { placeholder: 'e.g. A school talk or skills workshop' })}`,
@@ -121,7 +127,8 @@ const QUESTIONS: Record<Kind, (answers: Answers) => unknown> = {
       'Festival or tradition',
     ])}
     ${text('credit', 'Who shared this story?', answers, {
-      ...{ most: 120, placeholder: 'Your name, an elder or another source' },
+      most: 120,
+      placeholder: 'Your name, an elder or another source',
     })}`,
 }
 
@@ -132,7 +139,8 @@ const CARE: Partial<Record<Kind, string>> = {
 
 const details = (kind: Kind, answers: Answers) => html`
   ${text('details', kind === 'story' ? 'Your story' : 'A few details', answers, {
-    ...{ lines: 4, most: 3000 },
+    lines: 4,
+    most: 3000,
     placeholder: 'Use simple words. Tell people how they can take part.',
   })}
   <p class="soft">

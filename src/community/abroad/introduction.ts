@@ -12,15 +12,26 @@ import { act, change, hub, load } from './record'
 import { type Details, FREE, type Introduction, LONGEST, TOPICS, ZONES } from './rules'
 
 const NEW: Details = {
-  ...{ side: 'arkelo', introduction: '', country: '', teach: '', learn: '' },
-  ...{ timezone: 'Africa/Lagos', availability: 'flexible' },
+  side: 'arkelo',
+  introduction: '',
+  country: '',
+  teach: '',
+  learn: '',
+  timezone: 'Africa/Lagos',
+  availability: 'flexible',
 }
 type Fields = Record<keyof Details, string> & { consent: boolean }
 
 const fields = keptForm<Fields>('home and abroad', () => {
   const { side, introduction, country, teach, learn, timezone, availability } = hub.mine ?? NEW
   return {
-    ...{ side, introduction, country, teach, learn, timezone, availability },
+    side,
+    introduction,
+    country,
+    teach,
+    learn,
+    timezone,
+    availability,
     consent: hub.mine?.enabled ?? false,
   }
 })
@@ -103,7 +114,11 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
         ],
       })}
       ${choice({
-        ...{ name: 'circle', id: 'haCircle', label: 'Choose my group', value: chosen(), required: true },
+        name: 'circle',
+        id: 'haCircle',
+        label: 'Choose my group',
+        value: chosen(),
+        required: true,
         options: TOPICS.map(({ id, name }) => [id, name] as const),
       })}
       ${text('introduction', 'haAbout', 'About me (optional)', 'For example: I am a student and I enjoy learning new skills.', 3)}
@@ -114,7 +129,10 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
           ${text('teach', 'haTeach', 'What I can teach (optional)', 'For example: spreadsheet basics')}
           ${text('learn', 'haLearn', 'What I want to learn (optional)', 'For example: interview preparation')}
           ${choice({
-            ...{ name: 'timezone', id: 'haZone', label: 'My time zone (optional)', value: values.timezone },
+            name: 'timezone',
+            id: 'haZone',
+            label: 'My time zone (optional)',
+            value: values.timezone,
             options: ZONES,
           })}
           ${choice({

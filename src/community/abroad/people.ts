@@ -24,13 +24,19 @@ export const people = () => html`
     profileComplete()
       ? html`<div class="find-by">
             ${field({
-              ...{ name: 'haSearch', type: 'search', label: 'Search members', value: hub.filter.text },
+              name: 'haSearch',
+              type: 'search',
+              label: 'Search members',
+              value: hub.filter.text,
               most: 80,
               placeholder: 'Search names, interests or skills',
               typed: (text) => filter({ text }),
             })}
             ${choice({
-              ...{ name: 'haSide', label: 'Where they live', value: hub.filter.side, options: SIDES },
+              name: 'haSide',
+              label: 'Where they live',
+              value: hub.filter.side,
+              options: SIDES,
               chosen: (side) => filter({ side: side as Side }),
             })}
           </div>

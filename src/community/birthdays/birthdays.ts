@@ -23,8 +23,11 @@ async function open(): Promise<void> {
   if (!requireWrite()) return
   const dialog = openDialog({ title: 'Your birthday at Tavro 🎂', onClose: () => forget(dialog) }, '')
   panel = {
-    ...{ dialog, chosen: { day: '', month: '', enabled: false } },
-    ...{ status: '', busy: false, loaded: false },
+    dialog,
+    chosen: { day: '', month: '', enabled: false },
+    status: '',
+    busy: false,
+    loaded: false,
   }
   redraw()
   const { data, error } = await state
@@ -69,11 +72,17 @@ const form = ({ chosen, status, busy }: Panel) => html`<form
   <p>Choose your birthday's day and month. No birth year is collected for this feature.</p>
   <div class="pair">
     ${choice({
-      ...{ name: 'month', id: 'birthdayMonth', label: 'Month', value: chosen.month },
+      name: 'month',
+      id: 'birthdayMonth',
+      label: 'Month',
+      value: chosen.month,
       options: [['', 'Choose month'], ...MONTHS.map((name, index) => [`${index + 1}`, name] as const)],
     })}
     ${choice({
-      ...{ name: 'day', id: 'birthdayDay', label: 'Day', value: chosen.day },
+      name: 'day',
+      id: 'birthdayDay',
+      label: 'Day',
+      value: chosen.day,
       options: [
         ['', 'Choose day'],
         ...Array.from(

@@ -14,7 +14,10 @@ test.each([
 
 test('a shout-out needs its words and belongs to its day', () => {
   const row = (message: string, celebrated_on = '2027-03-05') => ({
-    ...{ user_id: 'a', display_name: 'Ada O.', message, celebrated_on },
+    user_id: 'a',
+    display_name: 'Ada O.',
+    message,
+    celebrated_on,
   })
   const today = { day: '2027-03-05', rows: [row(''), row('Many years!'), row('Late', '2027-03-04')] }
   expect(shoutOuts(today, at('2027-03-05T22:59Z')).map(({ message }) => message)).toEqual(['Many years!'])

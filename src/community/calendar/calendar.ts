@@ -89,7 +89,7 @@ const asked = (what: 'replying' | 'deleting'): Tap => {
 async function askToDelete(id: string, button: HTMLElement): Promise<void> {
   calendar.sold = undefined
   asked('deleting')(id, button)
-  if (!state.isOwner || !calendar.events.find((event) => event.id === id)?.price) return
+  if (!state.isModerator || !calendar.events.find((event) => event.id === id)?.price) return
   const sold = await ticketsSold(id)
   if (calendar.deleting !== id) return
   calendar.sold = sold
@@ -179,7 +179,7 @@ export default {
     'cal-publish': changing((id) => [publish(id), 'Published. It’s now on the calendar for everyone.']),
     'cal-del-yes': changing((id) => [
       remove(id),
-      state.isOwner ? 'Deleted.' : 'Your suggestion was withdrawn.',
+      state.isModerator ? 'Deleted.' : 'Your suggestion was withdrawn.',
     ]),
     'cal-buy': asMember(eventTap(buy)),
     'cal-ics': eventTap(saveToCalendar),

@@ -30,44 +30,73 @@ export function openForm(id?: string): void {
 export function eventForm(isNew: boolean) {
   const { values } = fields
   const wrong = wrongAt(problem)
-  const heading = isNew ? (state.isOwner ? 'Add an event' : 'Suggest an event') : 'Edit event'
-  const send = isNew ? (state.isOwner ? 'Add event' : 'Send suggestion') : 'Save changes'
+  const heading = isNew ? (state.isModerator ? 'Add an event' : 'Suggest an event') : 'Edit event'
+  const send = isNew ? (state.isModerator ? 'Add event' : 'Send suggestion') : 'Save changes'
   return html`<form id="calForm" class="panel" novalidate @input=${fields.take} @submit=${submit}>
     <h2>${heading}</h2>
     ${
-      state.isOwner
+      state.isModerator
         ? nothing
         : html`<p class="notice">
             A moderator checks every suggestion before it appears on the calendar. Please only add real, confirmed dates.
           </p>`
     }
     ${choice({
-      ...{ name: 'kind', id: 'cal-kind', label: 'Type', value: values.kind },
+      name: 'kind',
+      id: 'cal-kind',
+      label: 'Type',
+      value: values.kind,
       options: Object.entries(KINDS).map(([kind, { name }]) => [kind, name] as const),
     })}
     ${field({
-      ...{ name: 'title', id: 'cal-title', label: 'Title', value: values.title, required: true },
-      ...{ most: LONGEST.title, placeholder: 'e.g. Arkelo Day homecoming', wrong: wrong('title') },
+      name: 'title',
+      id: 'cal-title',
+      label: 'Title',
+      value: values.title,
+      required: true,
+      most: LONGEST.title,
+      placeholder: 'e.g. Arkelo Day homecoming',
+      wrong: wrong('title'),
     })}
     <div class="pair">
       ${field({
-        ...{ name: 'starts', id: 'cal-starts', label: 'Starts (Arkelo time)', type: 'datetime-local' },
-        ...{ value: values.starts, most: LATEST, required: true, wrong: wrong('starts') },
+        name: 'starts',
+        id: 'cal-starts',
+        label: 'Starts (Arkelo time)',
+        type: 'datetime-local',
+        value: values.starts,
+        most: LATEST,
+        required: true,
+        wrong: wrong('starts'),
       })}
       ${field({
-        ...{ name: 'ends', id: 'cal-ends', label: 'Ends (optional)', type: 'datetime-local' },
-        ...{ value: values.ends, most: LATEST, wrong: wrong('ends') },
+        name: 'ends',
+        id: 'cal-ends',
+        label: 'Ends (optional)',
+        type: 'datetime-local',
+        value: values.ends,
+        most: LATEST,
+        wrong: wrong('ends'),
       })}
     </div>
     ${field({
-      ...{ name: 'place', id: 'cal-place', label: 'Place', value: values.place },
-      ...{ most: LONGEST.place, placeholder: 'e.g. Town hall, Soriba' },
+      name: 'place',
+      id: 'cal-place',
+      label: 'Place',
+      value: values.place,
+      most: LONGEST.place,
+      placeholder: 'e.g. Town hall, Soriba',
     })}
     ${field({
-      ...{ name: 'details', id: 'cal-details', label: 'Details', value: values.details, lines: 4 },
-      ...{ most: LONGEST.details, placeholder: 'What happens, who it’s for, what to bring' },
+      name: 'details',
+      id: 'cal-details',
+      label: 'Details',
+      value: values.details,
+      lines: 4,
+      most: LONGEST.details,
+      placeholder: 'What happens, who it’s for, what to bring',
     })}
-    ${state.isOwner ? forModerators(values) : nothing}
+    ${state.isModerator ? forModerators(values) : nothing}
     ${errorLine(wrong(''))}
     <div class="actions">
       <button class="btn" type="button" data-action="cal-cancel" ?disabled=${calendar.busy}>Cancel</button>
@@ -78,8 +107,14 @@ export function eventForm(isNew: boolean) {
 
 const forModerators = (values: Typed) => html`
   ${field({
-    ...{ name: 'price', id: 'cal-price', label: 'Ticket price (₦)', type: 'number', value: values.price },
-    ...{ least: 0, step: 50, wrong: wrongAt(problem)('price') },
+    name: 'price',
+    id: 'cal-price',
+    label: 'Ticket price (₦)',
+    type: 'number',
+    value: values.price,
+    least: 0,
+    step: 50,
+    wrong: wrongAt(problem)('price'),
   })}
   <small>Leave 0 for a free event. If you set a price, members pay securely to get a ticket.</small>
   ${tick('published', 'Show it on the calendar now', values.published)}`
@@ -113,7 +148,7 @@ async function submit(event: Event): Promise<void> {
 
 function thanks(isNew: boolean, { published }: Typed): string {
   if (!isNew) return 'Saved.'
-  if (!state.isOwner) return 'Thank you! A moderator will check your suggestion.'
+  if (!state.isModerator) return 'Thank you! A moderator will check your suggestion.'
   return published ? 'Added to the calendar.' : 'Saved as a draft. Publish it when it’s confirmed.'
 }
 

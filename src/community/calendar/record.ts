@@ -67,7 +67,13 @@ export const loadIfOld = async () => {
 export function forget(): void {
   Object.assign(calendar, {
     events: calendar.events.filter(({ isPublished }) => isPublished),
-    ...{ mine: new Map(), tickets: new Set(), loadedAt: 0, status: '' },
-    ...{ replying: null, deleting: null, form: null, page: 'start' },
+    mine: new Map(),
+    tickets: new Set(),
+    loadedAt: 0,
+    status: '',
+    replying: null,
+    deleting: null,
+    form: null,
+    page: 'start',
   })
 }

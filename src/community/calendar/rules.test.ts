@@ -18,8 +18,16 @@ import {
 
 const at = (time: string) => Date.parse(time)
 const event = (more: Partial<TownEvent> = {}): TownEvent => ({
-  ...{ id: 'e1', kind: 'festival', title: 'Arkelo Day', startsAt: at('2026-12-12T09:00Z'), endsAt: null },
-  ...{ place: '', details: '', isPublished: true, createdBy: null, price: 0 },
+  id: 'e1',
+  kind: 'festival',
+  title: 'Arkelo Day',
+  startsAt: at('2026-12-12T09:00Z'),
+  endsAt: null,
+  place: '',
+  details: '',
+  isPublished: true,
+  createdBy: null,
+  price: 0,
   ...more,
 })
 

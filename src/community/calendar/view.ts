@@ -58,7 +58,7 @@ export function drawCalendar(section: HTMLElement): void {
 const PAGES = { start, events, festivals: () => festivalGuide, suggest }
 
 function start() {
-  const [name, line] = state.isOwner
+  const [name, line] = state.isModerator
     ? ['Add or review events', 'Manage dates and check suggestions.']
     : ['Suggest an event', 'Tell us about an event for the community.']
   return html`<section class="stack">
@@ -112,8 +112,8 @@ function suggest() {
     }
     ${
       pending.length
-        ? html`<details class="cal-waiting" ?open=${state.isOwner}>
-            <summary>${state.isOwner ? 'Suggestions to review' : 'Your suggestions'} · ${pending.length}</summary>
+        ? html`<details class="cal-waiting" ?open=${state.isModerator}>
+            <summary>${state.isModerator ? 'Suggestions to review' : 'Your suggestions'} · ${pending.length}</summary>
             ${cards(pending)}
           </details>`
         : nothing
@@ -225,7 +225,7 @@ function reply({ id, price }: TownEvent) {
 function tools({ id, isPublished, createdBy }: TownEvent) {
   const tool = (action: string, label: string) =>
     html`<button class="btn small" type="button" data-action=${action} data-id=${id} ?disabled=${calendar.busy}>${label}</button>`
-  if (state.isOwner) {
+  if (state.isModerator) {
     return html`<div class="mod">
       ${tool('cal-edit', 'Edit')} ${isPublished ? nothing : tool('cal-publish', 'Publish')} ${tool('cal-del', 'Delete')}
     </div>`
@@ -239,16 +239,16 @@ const confirmation = ({
 }: TownEvent) => html`<div class="well stack" role="group" aria-label="Are you sure?">
   <p>
     ${
-      state.isOwner
+      state.isModerator
         ? 'Delete this event for everyone? Everyone’s “I’m coming” goes with it. This can’t be undone.'
         : 'Withdraw your suggestion?'
     }
   </p>
-  ${state.isOwner && price ? html`<p role="status">${soldText(calendar.sold)}</p>` : nothing}
+  ${state.isModerator && price ? html`<p role="status">${soldText(calendar.sold)}</p>` : nothing}
   <div class="actions">
     <button class="btn" type="button" data-action="cal-close">Keep it</button>
     <button class="btn danger" type="button" data-action="cal-del-yes" data-id=${id} ?disabled=${calendar.busy}>
-      ${state.isOwner ? 'Delete' : 'Withdraw'}
+      ${state.isModerator ? 'Delete' : 'Withdraw'}
     </button>
   </div>
 </div>`

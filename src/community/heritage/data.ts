@@ -131,7 +131,8 @@ export const NOT_UPLOADED =
 
 export async function attach(id: string, media: Medium[]): Promise<void> {
   const { error } = await state.sb!.rpc('tav_heritage_attach', {
-    ...{ p_id: id, p_media: media as unknown as Json },
+    p_id: id,
+    p_media: media as unknown as Json,
   })
   if (error) throw wasUnreached(error) ? new Failure(NOT_UPLOADED) : failureOf(error, 'Please try again.')
 }
@@ -139,7 +140,10 @@ export async function attach(id: string, media: Medium[]): Promise<void> {
 export const decide = ({ id, version }: Entry, decision: string, note: string) =>
   answerTo(
     state.sb!.rpc('tav_heritage_review', {
-      ...{ p_id: id, p_action: decision, p_note: note, p_version: version },
+      p_id: id,
+      p_action: decision,
+      p_note: note,
+      p_version: version,
     }),
     'Please try again.',
   )

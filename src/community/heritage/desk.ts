@@ -129,7 +129,11 @@ const DECISIONS = [
 ]
 
 const decisions = ({ id }: Entry) => html`${field({
-  ...{ name: `ht-note-${id}`, label: 'Review note', value: notes.get(id), lines: 2, most: 1000 },
+  name: `ht-note-${id}`,
+  label: 'Review note',
+  value: notes.get(id),
+  lines: 2,
+  most: 1000,
   typed: (note) => notes.set(id, note),
 })}
   <div class="row-of">

@@ -153,8 +153,14 @@ export function openReport({ id }: Entry): void {
     holds: true,
     body: () => html`<form id="htReport" class="stack" @submit=${send}>
       ${field({
-        ...{ name: 'reason', id: 'htReason', label: 'What needs attention?', value: reasons.get(id) },
-        ...{ lines: 5, least: 5, most: 1000, required: true },
+        name: 'reason',
+        id: 'htReason',
+        label: 'What needs attention?',
+        value: reasons.get(id),
+        lines: 5,
+        least: 5,
+        most: 1000,
+        required: true,
         placeholder: 'Describe the issue and include a source where possible.',
         typed: (reason) => reasons.set(id, reason),
       })}

@@ -44,9 +44,15 @@ const EMPTY = {
 
 const typedOf = (entry: Entry) => ({
   ...EMPTY,
-  ...{ title: entry.title, category: entry.category, account_type: entry.account_type, body: entry.body },
-  ...{ source_name: entry.source_name, source_url: entry.source_url, credit: entry.credit },
-  ...{ date_note: entry.date_note, year: entry.year === null ? '' : String(entry.year) },
+  title: entry.title,
+  category: entry.category,
+  account_type: entry.account_type,
+  body: entry.body,
+  source_name: entry.source_name,
+  source_url: entry.source_url,
+  credit: entry.credit,
+  date_note: entry.date_note,
+  year: entry.year === null ? '' : String(entry.year),
 })
 
 const files = keptFiles<File>('heritage files', () => change({}))
@@ -135,8 +141,13 @@ function form(
 ) {
   const text = (name: keyof typeof EMPTY, label: string, rules: object) =>
     field({
-      ...{ name, id: `ht-${name}`, label, value: typed[name], wrong: sending.wrong === name },
-      ...{ most: LONGEST[name], ...rules },
+      name,
+      id: `ht-${name}`,
+      label,
+      value: typed[name],
+      wrong: sending.wrong === name,
+      most: LONGEST[name],
+      ...rules,
     })
   return html`<form id="htForm" class="stack" @input=${take} @submit=${send}>
     <p>
@@ -146,21 +157,30 @@ function form(
     ${text('title', 'Title', { least: 3, required: true })}
     <div class="pair">
       ${choice({
-        ...{ name: 'category', id: 'ht-category', label: 'Collection', value: typed.category },
+        name: 'category',
+        id: 'ht-category',
+        label: 'Collection',
+        value: typed.category,
         options: Object.entries(COLLECTIONS),
       })}
       ${choice({
-        ...{ name: 'account_type', id: 'ht-account_type', label: 'Account type', value: typed.account_type },
+        name: 'account_type',
+        id: 'ht-account_type',
+        label: 'Account type',
+        value: typed.account_type,
         options: accountOptions,
       })}
     </div>
     ${text('body', 'What would you like to preserve?', {
-      ...{ lines: 6, least: 20, required: true },
+      lines: 6,
+      least: 20,
+      required: true,
       placeholder:
         'Tell the story in your own words. For a dialect word, give its meaning and an example. For oral history, name the teller and recording date.',
     })}
     ${text('source_name', 'Source / teller and date', {
-      ...{ least: 3, required: true },
+      least: 3,
+      required: true,
       placeholder: 'Book and page, archive reference, or teller and interview date',
     })}
     ${text('source_url', 'Source link (optional)', { type: 'url', placeholder: 'https://' })}
@@ -169,7 +189,8 @@ function form(
       ${text('date_note', 'Date explanation', { placeholder: 'e.g. Approximate / interview date' })}
     </div>
     ${text('credit', 'Public contributor credit', {
-      ...{ least: 2, required: true },
+      least: 2,
+      required: true,
       placeholder: 'Your name, or a family/organisation with permission',
     })}
     ${
@@ -177,7 +198,8 @@ function form(
         ? html`<p class="soft">Existing media is retained. To add new media, submit a new contribution.</p>`
         : html`${choosing()}
             ${text('media_alt', 'Describe the files / pronunciation / dates', {
-              ...{ most: 260, placeholder: 'Required with media. Include who, where, when and permission.' },
+              most: 260,
+              placeholder: 'Required with media. Include who, where, when and permission.',
             })}`
     }
     ${tick(

@@ -30,8 +30,13 @@ const OFFICEHOLDERS: Officeholder[] = (
     ['palace', 'Sample Leader Seven', 'Traditional ruler', 'Arkelo', 2019],
   ] as const
 ).map(([id, name, office, area, since]) => ({
-  ...{ id, name, office, area, years: `${since}–present` },
-  ...{ credit: DRAWN, source: MADE_UP },
+  id,
+  name,
+  office,
+  area,
+  years: `${since}–present`,
+  credit: DRAWN,
+  source: MADE_UP,
 }))
 
 const portraits = import.meta.glob<string>('./heritage-assets/leaders/*.webp', {

@@ -16,9 +16,21 @@ import {
 } from './rules'
 
 const entry = (more: Partial<Entry> = {}): Entry => ({
-  ...{ id: 'e1', title: 'The first well', body: 'Water for everybody.', category: 'history', year: null },
-  ...{ account_type: 'documented', date_note: '', source_name: 'Town book', source_url: '', credit: 'Ada' },
-  ...{ status: 'published', review_note: '', author_id: null, media: [], version: 1 },
+  id: 'e1',
+  title: 'The first well',
+  body: 'Water for everybody.',
+  category: 'history',
+  year: null,
+  account_type: 'documented',
+  date_note: '',
+  source_name: 'Town book',
+  source_url: '',
+  credit: 'Ada',
+  status: 'published',
+  review_note: '',
+  author_id: null,
+  media: [],
+  version: 1,
   ...more,
 })
 

@@ -119,16 +119,24 @@ function search(value: string): void {
 
 const tools = () => html`<div class="card find-by">
   ${field({
-    ...{ name: 'htSearch', type: 'search', label: 'Search our archive', value: typed, typed: search },
+    name: 'htSearch',
+    type: 'search',
+    label: 'Search our archive',
+    value: typed,
+    typed: search,
     placeholder: 'A name, place, festival or word…',
   })}
   ${choice({
-    ...{ name: 'htCategory', label: 'Explore', value: heritage.wanted.category },
+    name: 'htCategory',
+    label: 'Explore',
+    value: heritage.wanted.category,
     options: [['all', 'All stories'], ...Object.entries(COLLECTIONS)],
     chosen: (category) => want({ category: category as Wanted['category'] }),
   })}
   ${choice({
-    ...{ name: 'htKind', label: 'Account type', value: heritage.wanted.account },
+    name: 'htKind',
+    label: 'Account type',
+    value: heritage.wanted.account,
     options: [['', 'All account types'], ...accountOptions],
     chosen: (account) => want({ account: account as Wanted['account'] }),
   })}

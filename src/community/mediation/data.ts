@@ -32,7 +32,10 @@ interface About {
 }
 const callReferral = (p_action: string, { room = null, referral = null, data = {} }: About) =>
   state.sb!.rpc('tav_ground_referral', {
-    ...{ p_action, p_case: room!, p_ref: referral!, p_data: data as never },
+    p_action,
+    p_case: room!,
+    p_ref: referral!,
+    p_data: data as never,
   })
 
 export const readReferral = <Result>(

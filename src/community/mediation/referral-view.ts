@@ -19,7 +19,7 @@ export function referralCard() {
   if (!referral) return nothing
   const { id, email, reviewer, approve_a, approve_b, is_a, is_b, can_propose } = referral
   const isWaiting = isLive(referral) && !isExpired(referral)
-  const tools = state.isOwner
+  const tools = state.isModerator
     ? [
         can_propose
           ? html`<button class="btn" type="button" data-ref-propose=${ground.id}>Propose a reviewer by email</button>`
@@ -123,7 +123,7 @@ const acceptance = (isAccepted: boolean) => html`<p>
 // ---- For moderators
 
 export function queueCard() {
-  if (!state.isOwner) return nothing
+  if (!state.isModerator) return nothing
   return html`<section id="groundReferralQueue" class="card stack ground-referral">
     <h2>Reviewer invitations</h2>
     <p>Manage invitations without opening either person’s statement.</p>

@@ -53,7 +53,7 @@ async function loadInvitation(): Promise<void> {
 
 async function loadState(isNews: boolean): Promise<void> {
   const room = ground.id
-  if (!room && !state.isOwner) return
+  if (!room && !state.isModerator) return
   const asked = readReferral<never>(room ? 'status' : 'queue', { room: room || null })
   try {
     await newestState(asked, (answer) => {

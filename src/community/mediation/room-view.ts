@@ -142,13 +142,25 @@ function statement() {
     </p>
     <form id="groundStatement" class="stack" @input=${keepTyped} @submit=${sends('statement')}>
       ${field({
-        ...{ name: 'account', id: 'ground-account', label: 'What happened, in your own words?' },
-        ...{ value: typed.account, lines: 4, least: 20, most: 1500, required: true },
+        name: 'account',
+        id: 'ground-account',
+        label: 'What happened, in your own words?',
+        value: typed.account,
+        lines: 4,
+        least: 20,
+        most: 1500,
+        required: true,
       })}
       ${point(1)}${point(2)}${point(3)}
       ${field({
-        ...{ name: 'wanted', id: 'ground-wanted', label: 'What outcome would you like?' },
-        ...{ value: typed.wanted, lines: 2, least: 5, most: 600, required: true },
+        name: 'wanted',
+        id: 'ground-wanted',
+        label: 'What outcome would you like?',
+        value: typed.wanted,
+        lines: 2,
+        least: 5,
+        most: 600,
+        required: true,
       })}
       ${tick(
         'share_consent',

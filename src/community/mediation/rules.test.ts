@@ -12,8 +12,17 @@ import {
 
 const side: Side = { account: 'It rained.', points: ['It rained', '', ''], wanted: 'A roof' }
 const opened = {
-  ...{ status: 'open', role: 'a', confirmed: false, person_b: '', submitted_a: false, submitted_b: false },
-  ...{ side_a: null, side_b: null, plan: '', accept_a: false, accept_b: false },
+  status: 'open',
+  role: 'a',
+  confirmed: false,
+  person_b: '',
+  submitted_a: false,
+  submitted_b: false,
+  side_a: null,
+  side_b: null,
+  plan: '',
+  accept_a: false,
+  accept_b: false,
 } as Partial<Room> as Room
 const told = {
   confirmed: true,

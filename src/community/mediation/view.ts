@@ -122,7 +122,7 @@ function requests() {
         <b>${kindName(kind)}</b>
         <button class="btn" type="button" data-ground-claim=${id} ?disabled=${ground.busy}>Review neutrality & help</button>
         ${
-          state.isOwner
+          state.isModerator
             ? html`<button class="btn plain" type="button" data-ref-propose=${id}>Refer by email</button>`
             : nothing
         }

@@ -36,7 +36,10 @@ export function introductionOf({ id, authorId, title, body }: Thread): Introduct
   if (!title.startsWith(TAG) || !role || !profession) return null
   const [, about = ''] = body.split(/About me:\r?\n/)
   return {
-    ...{ id, authorId, role, profession },
+    id,
+    authorId,
+    role,
+    profession,
     location: behind(body, 'Location'),
     experience: behind(body, 'Experience'),
     about: about.trim(),

@@ -36,7 +36,9 @@ const networkPage = () => html`
   <p class="status" role="status">${network.status}</p>
   <div class="card find-by">
     ${choice({
-      ...{ name: 'pnRole', label: 'Show me', value: network.search.role },
+      name: 'pnRole',
+      label: 'Show me',
+      value: network.search.role,
       options: [
         ['mentor', 'Professionals & mentors'],
         ['graduate', 'Graduates seeking guidance'],
@@ -44,12 +46,17 @@ const networkPage = () => html`
       chosen: (role) => searchFor({ role: role as Role }),
     })}
     ${choice({
-      ...{ name: 'pnProfession', label: 'Profession', value: network.search.profession },
+      name: 'pnProfession',
+      label: 'Profession',
+      value: network.search.profession,
       options: [['', 'All professions'], ...named(PROFESSIONS)],
       chosen: (profession) => searchFor({ profession }),
     })}
     ${field({
-      ...{ name: 'pnSearch', type: 'search', label: 'Search', value: network.search.text },
+      name: 'pnSearch',
+      type: 'search',
+      label: 'Search',
+      value: network.search.text,
       placeholder: 'Name, skill or location',
       typed: (text) => searchFor({ text }),
     })}
@@ -143,12 +150,18 @@ function joinPage() {
         </p>
       </div>
       ${choice({
-        ...{ name: 'role', id: 'pnNewRole', label: 'I am joining as', value: role },
+        name: 'role',
+        id: 'pnNewRole',
+        label: 'I am joining as',
+        value: role,
         options: named(Object.values(ROLES)),
       })}
       ${choice({
-        ...{ name: 'profession', id: 'pnNewProfession', label: 'My profession or field of interest' },
-        ...{ value: profession, options: named(PROFESSIONS) },
+        name: 'profession',
+        id: 'pnNewProfession',
+        label: 'My profession or field of interest',
+        value: profession,
+        options: named(PROFESSIONS),
       })}
       ${field({
         name: 'location',
@@ -159,8 +172,12 @@ function joinPage() {
         placeholder: 'For example: Arkelo or London',
       })}
       ${field({
-        ...{ name: 'experience', id: 'pnExperience', label: 'Experience or qualification (optional)' },
-        ...{ value: experience, most: 100, placeholder: 'For example: Teacher with 5 years’ experience' },
+        name: 'experience',
+        id: 'pnExperience',
+        label: 'Experience or qualification (optional)',
+        value: experience,
+        most: 100,
+        placeholder: 'For example: Teacher with 5 years’ experience',
       })}
       ${field({
         name: 'intro',

@@ -7,19 +7,36 @@ const asked = (question: string, values: string[]) => [['', question] as const, 
 /** The form "Share my talent". */
 export const fields = ({ headline, category, place, offer, details }: typeof NEW) => html`
   ${field({
-    ...{ name: 'headline', id: 'talentHeadline', label: 'What do you do?', value: headline, required: true },
-    ...{ least: 3, most: 85, placeholder: 'e.g. I sing and write my own songs' },
+    name: 'headline',
+    id: 'talentHeadline',
+    label: 'What do you do?',
+    value: headline,
+    required: true,
+    least: 3,
+    most: 85,
+    placeholder: 'e.g. I sing and write my own songs',
   })}
   ${choice({
-    ...{ name: 'category', id: 'talentNewCategory', label: 'Choose your talent', value: category },
-    ...{ options: asked('Choose a category', TALENTS), required: true },
+    name: 'category',
+    id: 'talentNewCategory',
+    label: 'Choose your talent',
+    value: category,
+    options: asked('Choose a category', TALENTS),
+    required: true,
   })}
   ${choice({
-    ...{ name: 'place', id: 'talentNewPlace', label: 'Based in', value: place },
-    ...{ options: asked('Choose location', PLACES), required: true },
+    name: 'place',
+    id: 'talentNewPlace',
+    label: 'Based in',
+    value: place,
+    options: asked('Choose location', PLACES),
+    required: true,
   })}
   ${choice({
-    ...{ name: 'offer', id: 'talentNewOffer', label: 'Available for', value: offer },
+    name: 'offer',
+    id: 'talentNewOffer',
+    label: 'Available for',
+    value: offer,
     options: named(OFFERS),
   })}
   ${field({

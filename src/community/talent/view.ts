@@ -76,7 +76,10 @@ const list = (
 const filters = () => html`<div class="card stack">
   <div class="find-by">
     ${field({
-      ...{ name: 'talentSearch', type: 'search', label: 'Find a talent', value: wanted.search.text },
+      name: 'talentSearch',
+      type: 'search',
+      label: 'Find a talent',
+      value: wanted.search.text,
       most: 100,
       placeholder: 'Try singer, fashion, coding or a name…',
       typed: searchFor('text'),

@@ -22,11 +22,21 @@ export const FORMS = {
 
 export const fields = (type: Type, typed: Typed) => html`
   ${field({
-    ...{ name: 'headline', id: 'voiceHeadline', label: 'Short title', value: typed.headline, required: true },
-    ...{ least: 3, most: 85, placeholder: FORMS[type].example },
+    name: 'headline',
+    id: 'voiceHeadline',
+    label: 'Short title',
+    value: typed.headline,
+    required: true,
+    least: 3,
+    most: 85,
+    placeholder: FORMS[type].example,
   })}
   ${choice({
-    ...{ name: 'area', id: 'voiceNewArea', label: 'Area', value: typed.area, required: true },
+    name: 'area',
+    id: 'voiceNewArea',
+    label: 'Area',
+    value: typed.area,
+    required: true,
     options: [['', 'Choose area'], ...named(AREAS)],
   })}
   ${choice({ name: 'topic', id: 'voiceTopic', label: 'Topic', value: typed.topic, options: named(TOPICS) })}
@@ -68,8 +78,13 @@ export const fields = (type: Type, typed: Typed) => html`
     type === 'notice'
       ? nothing
       : field({
-          ...{ name: 'help', id: 'voiceHelp', label: 'What could help? (optional)', value: typed.help },
-          ...{ lines: 2, most: 500, placeholder: 'Suggest a small first step or useful support.' },
+          name: 'help',
+          id: 'voiceHelp',
+          label: 'What could help? (optional)',
+          value: typed.help,
+          lines: 2,
+          most: 500,
+          placeholder: 'Suggest a small first step or useful support.',
         })
   }
   <p class="soft">

@@ -41,7 +41,11 @@ export function entryOf({ id, authorId, title, body, createdAt }: Thread): Entry
   const [, tag, headline] = title.match(/^\[Community Voice\] (Need|Youth|Notice):\s*(\S.*)$/s) ?? []
   if (!headline) return null
   return {
-    ...{ id, authorId, createdAt, body, headline },
+    id,
+    authorId,
+    createdAt,
+    body,
+    headline,
     type: typeNames.find((type) => TYPES[type].tag === tag)!,
     area: oneOf(AREAS, behind(body, 'Area'), NOT_STATED),
     topic: oneOf(TOPICS, behind(body, 'Topic'), NOT_STATED),
@@ -68,8 +72,13 @@ export const fits = (one: Entry, author: string, { type, area, text }: Search) =
 // ---- Writing
 
 export const newEntry = (type: Type) => ({
-  ...{ headline: '', area: '', topic: type === 'youth' ? 'Digital skills' : 'Other' },
-  ...{ source: '', audience: '', details: '', help: '' },
+  headline: '',
+  area: '',
+  topic: type === 'youth' ? 'Digital skills' : 'Other',
+  source: '',
+  audience: '',
+  details: '',
+  help: '',
 })
 export type Typed = ReturnType<typeof newEntry>
 

@@ -116,12 +116,18 @@ function board() {
     </div>
     <div class="find-by">
       ${choice({
-        ...{ name: 'voiceArea', label: 'Area', value: search.area },
+        name: 'voiceArea',
+        label: 'Area',
+        value: search.area,
         options: [['all', 'All areas'], ...named([...AREAS, NOT_STATED])],
         chosen: (area) => searchFor({ area }),
       })}
       ${field({
-        ...{ name: 'voiceSearch', type: 'search', label: 'Search', value: search.text, most: 100 },
+        name: 'voiceSearch',
+        type: 'search',
+        label: 'Search',
+        value: search.text,
+        most: 100,
         placeholder: 'Try water, school, cocoa…',
         typed: (text) => searchFor({ text }),
       })}

@@ -70,7 +70,9 @@ export async function load(what: 'afresh' | 'more' | 'again' = 'afresh'): Promis
   change({ loading: true })
   const asked = state.open
     ? ask('read', state.open, { filter, offset: 0 }).then(({ poll }) => ({
-        ...{ polls: [poll], more: false, is_moderator: poll.is_moderator },
+        polls: [poll],
+        more: false,
+        is_moderator: poll.is_moderator,
       }))
     : pages(what === 'more' ? polls : [], what === 'again' ? polls.length : 1)
   try {

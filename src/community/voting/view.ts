@@ -132,8 +132,13 @@ function create() {
     <form id="cvCreate" class="panel" @input=${take} @submit=${send}>
       <h2>Create a poll</h2>
       ${field({
-        ...{ name: 'question', id: 'cv-question', label: 'Your question', value: question },
-        ...{ least: 5, most: 180, required: true },
+        name: 'question',
+        id: 'cv-question',
+        label: 'Your question',
+        value: question,
+        least: 5,
+        most: 180,
+        required: true,
         placeholder: 'For example: Which skill should our next workshop teach?',
       })}
       <fieldset class="stack">

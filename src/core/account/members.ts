@@ -61,7 +61,7 @@ function lines(rows: Details[]): Registered[] {
 export async function openMembers(): Promise<void> {
   const isRead = await readRegister()
   render()
-  if (!isRead && state.isOwner && !register.rows.length)
+  if (!isRead && state.isModerator && !register.rows.length)
     toast('The private details could not be read. Check your connection and try again.')
 }
 
@@ -88,7 +88,11 @@ export function renderMembers(): void {
         </p>
       </div>
       ${field({
-        ...{ name: 'registerSearch', type: 'search', label: 'Find a member', value: text, typed },
+        name: 'registerSearch',
+        type: 'search',
+        label: 'Find a member',
+        value: text,
+        typed,
         placeholder: 'Search by name, quarter or phone number',
       })}
       <div class="row-of">

@@ -190,7 +190,7 @@ function paint(): void {
             </button>
           </div>
         </form>
-        ${state.isOwner ? moderatorTools() : nothing}${registered ? extras() : nothing}
+        ${state.isModerator ? moderatorTools() : nothing}${registered ? extras() : nothing}
         ${keptAdded('me')}
       </div>`,
   )

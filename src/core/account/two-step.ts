@@ -182,6 +182,6 @@ async function confirm(event: Event): Promise<void> {
   await loadAll()
   wake()
   render()
-  const unlocked = state.isOwner ? ' Moderator tools are unlocked.' : ''
+  const unlocked = state.isModerator ? ' Moderator tools are unlocked.' : ''
   toast(`${isNew ? 'Two-step login is on.' : 'Confirmed.'}${unlocked}`)
 }

@@ -180,7 +180,8 @@ const FORUM: NonNullable<Feature['news']> = {
     const isHere = state.replies.some((reply) => reply.id === id)
     if (eventType === 'DELETE') return isHere && read('replies', id)
     // A moderator reads what waits for one, wherever it stands.
-    if (isHere || isTalkWanted(row.thread_id) || (state.isOwner && row.status === 'held')) read('replies', id)
+    if (isHere || isTalkWanted(row.thread_id) || (state.isModerator && row.status === 'held'))
+      read('replies', id)
     if (!isKnown(row.thread_id)) return
     if (isMine(row.author_id)) return read('counts', row.thread_id)
     if (eventType === 'INSERT' && row.status === 'visible') countComment(row.thread_id)

@@ -21,7 +21,12 @@ export function whenTold(
   { inBackground = false, asksFirst = true } = {},
 ): () => void {
   const listener: Listener = {
-    ...{ topic, every, inBackground, asksFirst, due: asksFirst || wasTold(topic), isNews: false },
+    topic,
+    every,
+    inBackground,
+    asksFirst,
+    due: asksFirst || wasTold(topic),
+    isNews: false,
     ask: merged(() => attempt(listener, ask)),
   }
   listeners.add(listener)

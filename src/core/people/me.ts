@@ -32,7 +32,7 @@ function forgetMe(): void {
   Object.assign(state, {
     meLoaded: false,
     staff: {},
-    isOwner: false,
+    isModerator: false,
     adminRow: false,
     aal: 'aal1',
     nextAal: 'aal1',
@@ -77,7 +77,7 @@ async function readMe(): Promise<undefined> {
     state.aal = (levels.data.currentLevel ?? 'aal1') as Assurance
     state.nextAal = (levels.data.nextLevel ?? 'aal1') as Assurance
   }
-  state.isOwner = state.adminRow && state.aal === 'aal2'
+  state.isModerator = state.adminRow && state.aal === 'aal2'
   if (!ban.error) state.ban = toSuspension(ban.data)
   if (!warnings.error) state.warnings = warnings.data.filter(({ id }) => !understood.has(id))
   if (!member.error) {

@@ -50,7 +50,7 @@ interface Asked {
 /** Null when there was no answer, or when somebody else is here by now. */
 async function ask(asked: Asked): Promise<{ count: number; next: Json; rows: Details[] } | null> {
   const me = uid()
-  if (!state.sb || !state.isOwner) return null
+  if (!state.sb || !state.isModerator) return null
   const { data, error } = await state.sb.rpc('tav_register', asked)
   if (error || me !== uid()) return null
   const { count, next, rows } = data as unknown as Page

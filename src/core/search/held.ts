@@ -41,19 +41,28 @@ export function searchData(): SearchData {
   return Object.assign(
     {
       threads: [...open.values()].map(({ id, title, body, category, authorId, createdAt }) => ({
-        ...{ id, title, body, authorId, createdAt },
+        id,
+        title,
+        body,
+        authorId,
+        createdAt,
         category: CAT[category]!.name,
         author: nameOf(authorId),
       })),
       replies: state.replies
         .filter((reply) => isSeen(reply) && open.has(reply.threadId))
         .map(({ threadId, body, authorId, createdAt }) => ({
-          ...{ threadId, body, createdAt },
+          threadId,
+          body,
+          createdAt,
           threadTitle: open.get(threadId)!.title,
           author: nameOf(authorId),
         })),
       people: [...state.people].map(([id, { displayName, area }]) => ({
-        ...{ id, area, name: displayName, avatar: person(id).avatarUrl },
+        id,
+        area,
+        name: displayName,
+        avatar: person(id).avatarUrl,
         posts: seen.filter(({ authorId }) => authorId === id).length,
       })),
       sessions: [],

@@ -162,7 +162,7 @@ function decision(artist: Artist) {
   if (isMine(id)) {
     return html`<p>
       ${
-        state.isOwner
+        state.isModerator
           ? 'Your moderator profile needs no further approval.'
           : 'Another moderator must review your own application.'
       }

@@ -70,7 +70,7 @@ export function applicationView({ step, isSaving, problem }: Step, { values, tak
   return html`
     <p>
       ${
-        state.isOwner
+        state.isModerator
           ? 'Save the artist details. Your moderator access does not need another approval.'
           : 'Tell us about your music. A moderator must approve your application before you can upload.'
       }
@@ -123,7 +123,7 @@ export function applicationView({ step, isSaving, problem }: Step, { values, tak
           step < 3
             ? html`<button class="btn primary" type="submit">Next →</button>`
             : html`<button class="btn primary" type="submit" ?disabled=${isSaving}>
-                ${state.isOwner ? 'Save artist profile' : 'Send for moderator approval'}
+                ${state.isModerator ? 'Save artist profile' : 'Send for moderator approval'}
               </button>`
         }
       </div>

@@ -68,7 +68,7 @@ let opened = 0
 
 export async function openArtist(): Promise<void> {
   if (!requireProfile()) return
-  const title = state.isOwner ? 'Artist profile' : 'Artist registration'
+  const title = state.isModerator ? 'Artist profile' : 'Artist registration'
   const isHere = takeDialog()
   showArtists(title, html`<p class="loading" role="status">Loading your application…</p>`)
   Object.assign(now, fresh())

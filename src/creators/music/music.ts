@@ -42,7 +42,8 @@ import './music.css'
 
 /** For moderators, who need no approval. */
 async function openUpload(): Promise<void> {
-  if (!state.isOwner) throw new Error('Confirm your moderator access with two-step login to upload directly.')
+  if (!state.isModerator)
+    throw new Error('Confirm your moderator access with two-step login to upload directly.')
   if (state.view !== 'viveverove') go('viveverove')
   await startUpload()
 }

@@ -72,7 +72,7 @@ export function forgetAll(): void {
 // ---- What the member may do, as far as the page knows; the database decides
 
 export const isReviewer = () =>
-  state.isOwner || Boolean(state.staff.active && state.staff.duties?.includes('content'))
+  state.isModerator || Boolean(state.staff.active && state.staff.duties?.includes('content'))
 export const isSiteOwner = () => state.staff.owner === true
 /** Moderators publish without an approval. */
-export const mayUpload = () => state.isOwner || music.artist?.status === 'approved'
+export const mayUpload = () => state.isModerator || music.artist?.status === 'approved'

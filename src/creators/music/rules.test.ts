@@ -2,8 +2,16 @@ import { expect, test } from 'vitest'
 import { fileName, isPlay, matching, problemWithRecording, type Track } from './rules'
 
 const track = (more: Partial<Track> = {}): Track => ({
-  ...{ id: '1', title: 'Ọjà Òwúrọ̀', artist: 'Baba Josiah', kind: 'audio', status: 'visible', owner_id: '2' },
-  ...{ media_path: '2/1/media.mp3', cover_path: null, plays: 0, downloads: 0 },
+  id: '1',
+  title: 'Ọjà Òwúrọ̀',
+  artist: 'Baba Josiah',
+  kind: 'audio',
+  status: 'visible',
+  owner_id: '2',
+  media_path: '2/1/media.mp3',
+  cover_path: null,
+  plays: 0,
+  downloads: 0,
   ...more,
 })
 
@@ -31,7 +39,7 @@ test('a saved file has a name that every device takes', () => {
   expect(name).toBe(`AB C - ${'x'.repeat(133)}.m4a`)
 })
 
-test.each<[name: string, megabytes: number, isOwner: boolean, fits: boolean]>([
+test.each<[name: string, megabytes: number, isModerator: boolean, fits: boolean]>([
   ['SONG.MP3', 50, false, true],
   ['song.mp3', 60, false, false],
   ['song.wav', 400, true, true],
@@ -39,7 +47,7 @@ test.each<[name: string, megabytes: number, isOwner: boolean, fits: boolean]>([
   ['song.flac', 1, true, false],
   ['mp3', 1, true, false],
   ['song.mp3', 0, true, false],
-])('%s of %i MB, by the owner: %s', (name, megabytes, isOwner, fits) => {
+])('%s of %i MB, by the owner: %s', (name, megabytes, isModerator, fits) => {
   const file = { name, size: megabytes * 1024 * 1024 } as File
-  expect(problemWithRecording(file, isOwner) === undefined).toBe(fits)
+  expect(problemWithRecording(file, isModerator) === undefined).toBe(fits)
 })

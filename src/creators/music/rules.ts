@@ -77,12 +77,12 @@ const MB = 1024 * 1024
 export const MOST = 50 * MB
 const MOST_OF_OWNER = 500 * MB
 
-export const sizeHelp = (isOwner: boolean) =>
-  isOwner ? 'Owner songs: up to 500 MB. Videos: up to 50 MB.' : 'Maximum 50 MB.'
+export const sizeHelp = (isModerator: boolean) =>
+  isModerator ? 'Owner songs: up to 500 MB. Videos: up to 50 MB.' : 'Maximum 50 MB.'
 
-export function problemWithRecording({ name, size }: File, isOwner: boolean): string | undefined {
+export function problemWithRecording({ name, size }: File, isModerator: boolean): string | undefined {
   const type = typeOf(name)
-  const most = isOwner && type?.startsWith('audio/') ? MOST_OF_OWNER : MOST
+  const most = isModerator && type?.startsWith('audio/') ? MOST_OF_OWNER : MOST
   if (type && size && size <= most) return undefined
   return 'Choose a supported recording within your upload limit. Owner songs: 500 MB; other songs and all videos: 50 MB.'
 }

@@ -37,7 +37,7 @@ export function uploadView({ track, fields, problem, sending }: Upload) {
           required: true,
         })}
         ${
-          track || state.isOwner
+          track || state.isModerator
             ? field({
                 name: 'artist',
                 id: 'ssArtist',

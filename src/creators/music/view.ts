@@ -42,13 +42,13 @@ function artistButtons() {
       ? 'Artist studio'
       : artist
         ? 'Artist application'
-        : state.isOwner
+        : state.isModerator
           ? 'Artist profile'
           : 'Artist registration'
   const { artists } = waiting
   return html`
     ${
-      state.isOwner
+      state.isModerator
         ? html`<button class="btn primary" type="button" data-owner-music-upload>
             ${icon('viveverove')}Upload song
           </button>`

@@ -14,10 +14,10 @@ function show(count = { reports: 0, artists: 0 }): void {
   change({})
 }
 
-const newest = latestAnswer(() => [uid(), state.isOwner].join())
+const newest = latestAnswer(() => [uid(), state.isModerator].join())
 
 async function count(): Promise<void> {
-  if (!state.isOwner) return show()
+  if (!state.isModerator) return show()
   await newest(state.sb!.rpc('tav_viveverove_waiting').throwOnError(), ({ data }) => show(data[0]))
 }
 whenTold('music', count, MINUTE)

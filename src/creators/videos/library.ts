@@ -106,7 +106,7 @@ export const header = () => html`<div class="vt-head">
       <button class="mobile-menu-item" type="button" data-vt-tab="trending">Popular videos</button>
       <button class="mobile-menu-item" type="button" data-vt-ds>Data saver: ${savesData() ? 'on' : 'off'}</button>
       ${
-        state.isOwner
+        state.isModerator
           ? html`<button class="mobile-menu-item" type="button" data-vt-mod>Moderation</button>`
           : nothing
       }
@@ -242,7 +242,7 @@ export function thumb(video: Pick<Video, 'thumb_path'> & { category?: string }, 
 
 /** For the creator, and for moderators. */
 export const deleteButton = ({ id, creator_id }: Pick<Video, 'id' | 'creator_id'>) =>
-  (isMine(creator_id) && profileComplete()) || state.isOwner
+  (isMine(creator_id) && profileComplete()) || state.isModerator
     ? html`<button class="btn small danger" type="button" data-vt-delete=${id} aria-label="Delete video" title="Delete video">
         ${icon('delete')}Delete
       </button>`

@@ -96,13 +96,21 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
   return html`
   <form class="stack" data-studio-details novalidate @input=${take} @submit=${act.details}>
     ${field({
-      ...{ name: 'title', id: 'vtuTitle', label: 'Title (required)', most: 100, required: true },
+      name: 'title',
+      id: 'vtuTitle',
+      label: 'Title (required)',
+      most: 100,
+      required: true,
       value: values.title,
       wrong: missing,
       placeholder: 'Give your video a clear title',
     })}
     ${field({
-      ...{ name: 'description', id: 'vtuDescription', label: 'Description', lines: 4, most: 290 },
+      name: 'description',
+      id: 'vtuDescription',
+      label: 'Description',
+      lines: 4,
+      most: 290,
       value: values.description,
       placeholder: 'Tell viewers what your video is about',
       below: html`<small>Up to 290 characters.</small>`,
@@ -116,7 +124,10 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
     </div>
     ${choice({ name: 'category', id: 'vtuCategory', label: 'Category', value: values.category, options: CATEGORIES })}
     ${field({
-      ...{ name: 'tags', id: 'vtuTags', label: 'Hashtags', most: 160 },
+      name: 'tags',
+      id: 'vtuTags',
+      label: 'Hashtags',
+      most: 160,
       value: values.tags,
       placeholder: 'Arkelo culture community',
       below: html`<small>Separate words with spaces.</small>`,

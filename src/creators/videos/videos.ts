@@ -27,7 +27,7 @@ import { leaveWatching, watch, watchView } from './watch'
 
 export const TavroVantu = {
   openReviewQueue(): void {
-    if (state.isOwner) openDesk()
+    if (state.isModerator) openDesk()
     else toast('Use your moderator account with two-step sign-in to review videos.')
   },
 }
@@ -49,7 +49,7 @@ const VIEWS = {
 
 function drawVideos(section: HTMLElement): void {
   // The right to it may have ended.
-  if (here.view === 'desk' && !state.isOwner) here.view = 'feed'
+  if (here.view === 'desk' && !state.isModerator) here.view = 'feed'
   const films = [...section.querySelectorAll('video')]
   draw(
     section,

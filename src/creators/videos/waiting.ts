@@ -13,10 +13,10 @@ const show = (count: number) => {
   drawMenus()
 }
 
-const newest = latestAnswer(() => [uid(), state.isOwner].join())
+const newest = latestAnswer(() => [uid(), state.isModerator].join())
 
 async function count(): Promise<void> {
-  if (!state.isOwner) return show(0)
+  if (!state.isModerator) return show(0)
   await newest(state.sb!.rpc('vantu_waiting').throwOnError(), ({ data }) => show(data ?? 0))
 }
 whenTold('creators', count, MINUTE)

@@ -102,7 +102,11 @@ function directory() {
   return html`
     <p class="soft">Phone numbers, emails and private registration details are not shown.</p>
     ${field({
-      ...{ name: 'memberSearch', type: 'search', label: 'Find a member', value: query, typed: search },
+      name: 'memberSearch',
+      type: 'search',
+      label: 'Find a member',
+      value: query,
+      typed: search,
       placeholder: 'Search by display name or community',
     })}
     <p class="status" role="status">

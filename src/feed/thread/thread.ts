@@ -101,7 +101,7 @@ const NOTES = {
 } as const
 
 const statusNote = ({ status }: Thread) =>
-  status === 'visible' ? nothing : html`<p class="notice">${NOTES[status][state.isOwner ? 0 : 1]}</p>`
+  status === 'visible' ? nothing : html`<p class="notice">${NOTES[status][state.isModerator ? 0 : 1]}</p>`
 
 const written = ({ authorId, createdAt }: Thread) => {
   const area = profileOf(authorId)?.area
@@ -155,13 +155,13 @@ const more = (post: Thread) => html`
             Report
           </button>`
         : nothing
-    }${isMine(post.authorId) && !state.isOwner ? deletePost : nothing}
+    }${isMine(post.authorId) && !state.isModerator ? deletePost : nothing}
   </div>`
 
 const deletePost = html`<button class="btn plain small push" type="button" data-action="ask-delete-thread">Delete post</button>`
 
 const moderation = (post: Thread) =>
-  state.isOwner
+  state.isModerator
     ? html`<div class="mod">
         <b>Moderators</b>${setStatus('thread', post.id, post.status)}
         <button class="btn small" type="button" data-action="pin">${post.pinned ? 'Unpin' : 'Pin to top'}</button>

@@ -38,7 +38,7 @@ export const commentTools = ({ id, authorId }: Reply) => [
 ]
 
 export const belowComment = ({ id, parentId, status }: Reply, answers: number) => [
-  state.isOwner ? html`<div class="mod">${setStatus('reply', id, status)}</div>` : nothing,
+  state.isModerator ? html`<div class="mod">${setStatus('reply', id, status)}</div>` : nothing,
   added('report', 'reply', id),
   isAsked('reply', id)
     ? confirmation(

@@ -213,7 +213,9 @@ const MARKS = [
 
 function marks({ session }: Competition) {
   const form = keptForm(`arena marks ${session.id} ${session.current_id}`, () => ({
-    ...{ ideas: '', evidence: '', delivery: '' },
+    ideas: '',
+    evidence: '',
+    delivery: '',
   }))
   const send = async (event: Event) => {
     event.preventDefault()
@@ -223,8 +225,15 @@ function marks({ session }: Competition) {
     <p>Score this speech fairly. Each section is out of 10.</p>
     ${MARKS.map(([name, label]) =>
       field({
-        ...{ name, id: `arena-${name}`, label, value: form.values[name], type: 'number' },
-        ...{ least: 0, most: 10, step: 1, required: true },
+        name,
+        id: `arena-${name}`,
+        label,
+        value: form.values[name],
+        type: 'number',
+        least: 0,
+        most: 10,
+        step: 1,
+        required: true,
       }),
     )}
     <div class="actions">

@@ -22,17 +22,20 @@ export function openCreate(): void {
     fields,
     body: () => html`
       ${choice({
-        ...{ name: 'kind', id: 'arenaKind', label: 'Choose competition', value: fields.values.kind },
+        name: 'kind',
+        id: 'arenaKind',
+        label: 'Choose competition',
+        value: fields.values.kind,
         options: Object.entries(KINDS).map(([kind, { name }]) => [kind, name] as const),
       })}
       ${field({
-        ...{
-          name: 'title',
-          id: 'arenaTitle',
-          label: 'Debate topic or competition name',
-          value: fields.values.title,
-        },
-        ...{ least: 3, most: 120, required: true },
+        name: 'title',
+        id: 'arenaTitle',
+        label: 'Debate topic or competition name',
+        value: fields.values.title,
+        least: 3,
+        most: 120,
+        required: true,
         placeholder: 'e.g. Should every student learn a practical skill?',
       })}
       <p>

@@ -3,12 +3,23 @@ import { type Competition, clockLine, clockOf, type Player, resultsPost, seconds
 import { WORDS } from './words'
 
 const player = (user_id: string, team: Player['team'], score = 0): Player => ({
-  ...{ user_id, name: user_id.toUpperCase(), team, turns: 1, score },
+  user_id,
+  name: user_id.toUpperCase(),
+  team,
+  turns: 1,
+  score,
 })
 const competition = (more: Partial<Competition['session']> = {}): Competition => ({
   session: {
-    ...{ id: 'x', kind: 'debate', status: 'running', title: 'Skills', host_id: 'h', current_id: 'a' },
-    ...{ deadline: null, paused_seconds: null, winners: [] },
+    id: 'x',
+    kind: 'debate',
+    status: 'running',
+    title: 'Skills',
+    host_id: 'h',
+    current_id: 'a',
+    deadline: null,
+    paused_seconds: null,
+    winners: [],
     ...more,
   },
   players: [player('a', 'For', 20), player('b', 'Against', 20), player('c', 'For')],

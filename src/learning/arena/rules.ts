@@ -57,7 +57,9 @@ export const KINDS: Record<Kind, KindFacts> = {
     name: 'Debate',
     sign: '🎙',
     line: 'Two teams. One topic. Take turns speaking.',
-    ...{ turns: 1, turn: 'speech', most: 30 },
+    turns: 1,
+    turn: 'speech',
+    most: 30,
     joining: [
       ['For', 'Join For team'],
       ['Against', 'Join Against team'],
@@ -73,7 +75,9 @@ export const KINDS: Record<Kind, KindFacts> = {
     name: 'Spelling Bee',
     sign: '🔤',
     line: 'Hear a word. Spell it aloud. Earn points.',
-    ...{ turns: 5, turn: 'words', most: 5 },
+    turns: 5,
+    turn: 'words',
+    most: 5,
     joining: [['Speller', 'Join as a speller']],
     rules: [
       'Each student receives five words, one at a time, with 30 seconds per word.',

@@ -34,7 +34,7 @@ if (route) void window.TavroDigitalClassroom.open(route.id ?? undefined, route.s
 
 /** Staff who decide about classes have no moderator tools. */
 const staffLine = (className: string) =>
-  waiting && !state.isOwner
+  waiting && !state.isModerator
     ? html`<button class=${className} type="button" data-action="classes-waiting"
         >${icon('classroom')}Classes to approve<span class="push soft">${waiting}</span></button
       >`

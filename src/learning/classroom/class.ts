@@ -195,14 +195,12 @@ export function writeNotice(): void {
     start: { body: '' },
     body: ({ values, wrong }) =>
       field({
-        ...{
-          name: 'body',
-          id: 'dc-notice',
-          label: 'Message',
-          value: values.body,
-          lines: 4,
-          most: LONGEST.notice.body,
-        },
+        name: 'body',
+        id: 'dc-notice',
+        label: 'Message',
+        value: values.body,
+        lines: 4,
+        most: LONGEST.notice.body,
         placeholder: 'Tell the class something — a reminder, a change of plan, well done…',
         wrong: wrong('body'),
       }),

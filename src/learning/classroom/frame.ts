@@ -123,7 +123,10 @@ export function openReading(): void {
   const dialog = openList(
     'Reading options',
     html`${choice({
-      ...{ name: 'text', id: 'dcText', label: 'Text size', value: String(reading.text) },
+      name: 'text',
+      id: 'dcText',
+      label: 'Text size',
+      value: String(reading.text),
       options: [
         ['0', 'Normal'],
         ['1', 'Large'],

@@ -63,34 +63,42 @@ export function addLesson(): void {
     start: { title: '', kind: 'note', body: '', url: '' },
     body: ({ values, wrong }) => html`
       ${field({
-        ...{ name: 'title', id: 'dc-title', label: 'Title', value: values.title, most: LONGEST.lesson.title },
-        ...{ placeholder: 'e.g. Lesson 1: Adding fractions', wrong: wrong('title') },
+        name: 'title',
+        id: 'dc-title',
+        label: 'Title',
+        value: values.title,
+        most: LONGEST.lesson.title,
+        placeholder: 'e.g. Lesson 1: Adding fractions',
+        wrong: wrong('title'),
       })}
       ${choice({
-        ...{ name: 'kind', id: 'dc-kind', label: 'Type', value: values.kind },
+        name: 'kind',
+        id: 'dc-kind',
+        label: 'Type',
+        value: values.kind,
         options: Object.entries(KINDS).map(([kind, [label]]) => [kind, label] as const),
       })}
       ${
         values.kind === 'note'
           ? field({
-              ...{
-                name: 'body',
-                id: 'dc-body',
-                label: 'Notes',
-                value: values.body,
-                lines: 5,
-                most: LONGEST.lesson.body,
-              },
-              ...{ placeholder: 'Type the lesson, or an explanation', wrong: wrong('body') },
+              name: 'body',
+              id: 'dc-body',
+              label: 'Notes',
+              value: values.body,
+              lines: 5,
+              most: LONGEST.lesson.body,
+              placeholder: 'Type the lesson, or an explanation',
+              wrong: wrong('body'),
             })
           : field({
-              ...{ name: 'url', id: 'dc-url', label: 'Link (YouTube, Google Drive, etc.)', type: 'url' },
-              ...{
-                value: values.url,
-                most: LONGEST.lesson.url,
-                placeholder: 'https://',
-                wrong: wrong('url'),
-              },
+              name: 'url',
+              id: 'dc-url',
+              label: 'Link (YouTube, Google Drive, etc.)',
+              type: 'url',
+              value: values.url,
+              most: LONGEST.lesson.url,
+              placeholder: 'https://',
+              wrong: wrong('url'),
             })
       }`,
     problem({ title, kind, body, url }) {
@@ -102,7 +110,11 @@ export function addLesson(): void {
     },
     async store({ title, kind, body, url }, row) {
       const lesson = {
-        ...{ id: row, class_id: id, title: title.trim(), kind, body: body.trim() || null },
+        id: row,
+        class_id: id,
+        title: title.trim(),
+        kind,
+        body: body.trim() || null,
         url: kind === 'note' ? null : url.trim(),
         position: room.shown?.lessons?.length ?? 0,
       }

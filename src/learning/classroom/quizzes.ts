@@ -66,14 +66,13 @@ export function makeQuiz(): void {
       const blocks = Number(values.blocks)
       return html`<div class="stack" @keydown=${goOn}>
         ${field({
-          ...{
-            name: 'title',
-            id: 'dc-title',
-            label: 'Quiz title',
-            value: values.title,
-            most: LONGEST.quiz.title,
-          },
-          ...{ placeholder: 'e.g. Fractions quick quiz', wrong: wrong('title') },
+          name: 'title',
+          id: 'dc-title',
+          label: 'Quiz title',
+          value: values.title,
+          most: LONGEST.quiz.title,
+          placeholder: 'e.g. Fractions quick quiz',
+          wrong: wrong('title'),
         })}
         ${Array.from({ length: blocks }, (_, n) => question(n, values, wrong))}
         <div>
@@ -118,8 +117,13 @@ const question = (
 ) => html`<fieldset class="well stack">
   <legend class="sr">Question ${n + 1}</legend>
   ${field({
-    ...{ name: `q${n}`, id: `dc-q${n}`, label: `Question ${n + 1}`, value: values[`q${n}`], most: 300 },
-    ...{ placeholder: 'Type the question', wrong: wrong(`q${n}`) },
+    name: `q${n}`,
+    id: `dc-q${n}`,
+    label: `Question ${n + 1}`,
+    value: values[`q${n}`],
+    most: 300,
+    placeholder: 'Type the question',
+    wrong: wrong(`q${n}`),
   })}
   ${[0, 1, 2, 3].map((option) => {
     const name = `q${n}-${option}`

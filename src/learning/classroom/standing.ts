@@ -4,7 +4,7 @@ import { state, uid } from '../../core/state'
 
 /** Moderators, and staff with the duty `live`. */
 export const reviewsClasses = () =>
-  state.isOwner || (state.staff.active !== false && Boolean(state.staff.duties?.includes('live')))
+  state.isModerator || (state.staff.active !== false && Boolean(state.staff.duties?.includes('live')))
 
 export interface Standing {
   me: string | null
@@ -18,6 +18,6 @@ export interface Standing {
 export const standingOf = (isHost: boolean, joined: ReadonlySet<string>): Standing => ({
   me: uid(),
   isHost,
-  isModerator: state.isOwner,
+  isModerator: state.isModerator,
   joined,
 })

@@ -24,7 +24,12 @@ const cvText = ({ name, contact, goal, education, skills, experience }: Cv) =>
   ].join('\n')
 
 const form = keptForm<Cv>('cv', () => ({
-  ...{ name: '', contact: '', goal: '', education: '', skills: '', experience: '' },
+  name: '',
+  contact: '',
+  goal: '',
+  education: '',
+  skills: '',
+  experience: '',
 }))
 
 /** As last previewed: that is what the file holds. */

@@ -176,20 +176,33 @@ function form() {
     </div>
     <form id="tavExamForm" class="panel" @submit=${start}>
       ${choice({
-        ...{ name: 'exam', id: 'examBoard', label: 'Exam', value: chosen.exam, options: BOARDS },
+        name: 'exam',
+        id: 'examBoard',
+        label: 'Exam',
+        value: chosen.exam,
+        options: BOARDS,
         chosen(exam) {
           choose(exam as Board)
           renderPlace()
         },
       })}
       ${choice({
-        ...{ name: 'subject', id: 'examSubject', label: 'Subject', value: chosen.subject },
+        name: 'subject',
+        id: 'examSubject',
+        label: 'Subject',
+        value: chosen.subject,
         options: subjectsOf(subjects, chosen.exam).map(({ name, label }) => [name, label] as const),
         chosen: (subject) => Object.assign(chosen, { subject }),
       })}
       ${field({
-        ...{ name: 'year', id: 'examYear', label: 'Year (optional)', value: chosen.year, type: 'number' },
-        ...{ least: 1988, most: new Date().getFullYear(), placeholder: 'Any available year' },
+        name: 'year',
+        id: 'examYear',
+        label: 'Year (optional)',
+        value: chosen.year,
+        type: 'number',
+        least: 1988,
+        most: new Date().getFullYear(),
+        placeholder: 'Any available year',
         typed: (year) => Object.assign(chosen, { year }),
       })}
       <p id="tavExamStatus" class="status" role="status">${said || statusNow()}</p>

@@ -31,14 +31,20 @@ test('a member finds an opportunity and keeps its link on this browser', async (
   await page.evaluate(() =>
     window.TavroOpportunities!.setStaffEntries([
       {
-        ...{ id: 7, name: 'Town scholarship', agency: 'Town', category: 'Student funding', region: 'ondo' },
-        ...{
-          url: 'https://arkelo.example',
-          source: 'https://arkelo.example',
-          status: 'open',
-          checked: '2099-01-01',
-        },
-        ...{ benefit: 'School fees', who: '', steps: '', note: '', deadline: '2099-02-01' },
+        id: 7,
+        name: 'Town scholarship',
+        agency: 'Town',
+        category: 'Student funding',
+        region: 'ondo',
+        url: 'https://arkelo.example',
+        source: 'https://arkelo.example',
+        status: 'open',
+        checked: '2099-01-01',
+        benefit: 'School fees',
+        who: '',
+        steps: '',
+        note: '',
+        deadline: '2099-02-01',
       },
     ]),
   )

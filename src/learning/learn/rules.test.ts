@@ -38,8 +38,13 @@ test.each([
 
 test('a past question comes as plain text', () => {
   expect(questionOf({ ...given, examyear: '2010', solution: '2 &lt; 3<br>x<sup>-1</sup>' }, asked)).toEqual({
-    ...{ text: 'Which is water?', options: ['H₂O', 'CO'], answer: 0, explanation: '2 < 3\nx⁻¹' },
-    ...{ exam: 'WAEC', subject: 'chemistry', year: '2010' },
+    text: 'Which is water?',
+    options: ['H₂O', 'CO'],
+    answer: 0,
+    explanation: '2 < 3\nx⁻¹',
+    exam: 'WAEC',
+    subject: 'chemistry',
+    year: '2010',
   })
 })
 

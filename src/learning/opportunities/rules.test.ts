@@ -12,16 +12,19 @@ import {
 } from './rules'
 
 const one = (more: Partial<Opportunity> = {}): Opportunity => ({
-  ...{
-    id: 'one',
-    category: 'Jobs',
-    name: 'Fish farm',
-    agency: 'State',
-    url: 'https://x.ng',
-    source: 'https://x.ng',
-  },
-  ...{ benefit: 'A place', who: 'Students', steps: 'Ask', note: 'Free', status: 'open', date: 'Now' },
-  ...{ checked: '2026-12-03' },
+  id: 'one',
+  category: 'Jobs',
+  name: 'Fish farm',
+  agency: 'State',
+  url: 'https://x.ng',
+  source: 'https://x.ng',
+  benefit: 'A place',
+  who: 'Students',
+  steps: 'Ask',
+  note: 'Free',
+  status: 'open',
+  date: 'Now',
+  checked: '2026-12-03',
   ...more,
 })
 const at = (time: string) => Date.parse(time)

@@ -94,7 +94,11 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
       )}
     </div>
     ${field({
-      ...{ name: 'search', id: 'federalSearch', label: 'Search', value: wanted.words, type: 'search' },
+      name: 'search',
+      id: 'federalSearch',
+      label: 'Search',
+      value: wanted.words,
+      type: 'search',
       placeholder: 'Try cocoa, scholarship, skills or jobs',
       typed: (words) => want({ words }),
     })}
@@ -126,17 +130,27 @@ const filters = () => html`<details class="card ln-fold">
   <summary>More filters</summary>
   <div class="stack">
     ${choice({
-      ...{ name: 'region', id: 'opportunityRegion', label: 'Location', value: wanted.region },
+      name: 'region',
+      id: 'opportunityRegion',
+      label: 'Location',
+      value: wanted.region,
       options: REGIONS.map(([region, , label]) => [region, label] as const),
       chosen: (region) => want({ region: region as Wanted['region'] }),
     })}
     ${choice({
-      ...{ name: 'category', id: 'federalCategory', label: 'Category', value: wanted.section },
+      name: 'category',
+      id: 'federalCategory',
+      label: 'Category',
+      value: wanted.section,
       options: [['all', 'All categories'], ...CATEGORIES],
       chosen: (section) => want({ section }),
     })}
     ${choice({
-      ...{ name: 'mode', id: 'federalMode', label: 'Show', value: wanted.mode, options: MODES },
+      name: 'mode',
+      id: 'federalMode',
+      label: 'Show',
+      value: wanted.mode,
+      options: MODES,
       chosen: (mode) => want({ mode: mode as Mode }),
     })}
   </div>

@@ -22,7 +22,7 @@ export const santaPanel = html`<section class="card stack">
 </section>`
 
 const attempt = (work: () => Promise<string>) => async (_: string, control: HTMLElement) => {
-  if (!state.isOwner) return
+  if (!state.isModerator) return
   const said = await during(
     control,
     work().catch(({ message }) => message || 'Could not play the greeting. Please try again.'),

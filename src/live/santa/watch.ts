@@ -69,7 +69,7 @@ poll(async () => {
 /** Stands first on their Activity page, whoever draws the rest of that. */
 function panel(): void {
   const place = byId('activityView')
-  if (!place || !state.isOwner) return byId('santaPanel')?.remove()
+  if (!place || !state.isModerator) return byId('santaPanel')?.remove()
   if (byId('santaPanel')) return
   const own = document.createElement('div')
   own.id = 'santaPanel'

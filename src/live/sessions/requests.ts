@@ -33,7 +33,7 @@ export function forgetRequests(): void {
   problem = ''
 }
 
-const reviews = () => state.isOwner || Boolean(state.staff.active && state.staff.duties?.includes('live'))
+const reviews = () => state.isModerator || Boolean(state.staff.active && state.staff.duties?.includes('live'))
 
 const newest = latestAnswer(uid)
 

@@ -90,7 +90,7 @@ const content = (ways: unknown) => html`
       : nothing
   }
   ${formPanel()}${ways}
-  <div id="liveLists" class="stack">${meetings()}${state.isOwner ? pastList(sessionCard) : nothing}</div>`
+  <div id="liveLists" class="stack">${meetings()}${state.isModerator ? pastList(sessionCard) : nothing}</div>`
 
 function meetings() {
   const mine = yourMeetings(live.sessions, uid())

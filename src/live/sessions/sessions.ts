@@ -151,6 +151,10 @@ export default {
 } satisfies Feature
 
 const toFind = ({ id, title, description, status, startsAt, startedAt, hostId }: LiveSession) => ({
-  ...{ id, title, description, status, host: nameOf(hostId) },
+  id,
+  title,
+  description,
+  status,
+  host: nameOf(hostId),
   startsAt: (status === 'live' && startedAt) || startsAt,
 })

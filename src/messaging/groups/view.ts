@@ -236,8 +236,13 @@ function picker({ picker: { search, found, chosen }, snapshot }: Sheet) {
   const here = new Set(snapshot?.people.map(({ user_id }) => user_id))
   return html`
     ${field({
-      ...{ name: 'mgSearch', type: 'search', label: 'Find members by display name', value: search },
-      ...{ most: 60, placeholder: 'Search members', typed: searchSoon },
+      name: 'mgSearch',
+      type: 'search',
+      label: 'Find members by display name',
+      value: search,
+      most: 60,
+      placeholder: 'Search members',
+      typed: searchSoon,
     })}
     <p>${names.length ? `${names.length} selected · ${names.join(', ')}` : 'No members selected'}</p>
     <div class="mg-found">

@@ -36,7 +36,7 @@ function until(member: MemberId): number {
 
 async function loadMutes(): Promise<void> {
   const me = uid()
-  if (!state.isOwner) return
+  if (!state.isModerator) return
   const { data } = await allPages((from, to) =>
     state.sb!.from('chat_mutes').select('user_id, until').gt('until', 'now').order('id').range(from, to),
   )

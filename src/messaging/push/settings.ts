@@ -75,7 +75,7 @@ async function askWhetherLeader(): Promise<void> {
   askedFor = me
   const { data } = await state.sb!.from('hosts').select('user_id').eq('user_id', me).maybeSingle()
   if (me !== uid()) return
-  isLeader = state.isOwner || Boolean(data)
+  isLeader = state.isModerator || Boolean(data)
   paint()
 }
 

@@ -88,7 +88,7 @@ function line({ message, day, continues }: Line) {
 const CLOCK = { weekday: undefined, day: undefined, month: undefined } as const
 
 function tools({ id, authorId }: Message) {
-  const reports = state.isOwner ? (chat.reports.get(id) ?? 0) : 0
+  const reports = state.isModerator ? (chat.reports.get(id) ?? 0) : 0
   const report = chat.myReports.has(id)
     ? html`<span class="soft">Reported</span>`
     : button('chat-report', id, 'Report')
@@ -96,7 +96,7 @@ function tools({ id, authorId }: Message) {
     <div class="cr-tools">
       ${reports ? button('chat-clear-reports', id, 'Dismiss report') : nothing}
       ${isMine(authorId) ? nothing : report}
-      ${state.isOwner && !isMine(authorId) ? button('chat-ask-mute', id, 'Mute') : nothing}
+      ${state.isModerator && !isMine(authorId) ? button('chat-ask-mute', id, 'Mute') : nothing}
       ${canModerate(authorId) ? button('chat-ask-delete', id, 'Delete') : nothing}
     </div>`
 }

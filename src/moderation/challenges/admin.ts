@@ -45,7 +45,7 @@ export function closeAdmin(): void {
 }
 
 export function moderatorPanel() {
-  if (!state.isOwner) return nothing
+  if (!state.isModerator) return nothing
   const planned = board.list
     .filter((one) => phaseOf(one) === 'scheduled')
     .sort((a, b) => ms(a.opens_at) - ms(b.opens_at))
@@ -100,8 +100,12 @@ function planForm({ fields, editing, problem, busy }: ReturnType<typeof begin>) 
       ${
         plan.entry_type === 'poll'
           ? field({
-              ...{ name: 'answers', id: 'cf-poll', label: 'Poll answers', note: '(one per line, 2 to 6)' },
-              ...{ value: plan.answers, lines: 4 },
+              name: 'answers',
+              id: 'cf-poll',
+              label: 'Poll answers',
+              note: '(one per line, 2 to 6)',
+              value: plan.answers,
+              lines: 4,
             })
           : nothing
       }
@@ -126,7 +130,7 @@ function take(event: Event): void {
 async function save(event: Event): Promise<void> {
   event.preventDefault()
   const open = form
-  if (!open || open.busy || !state.isOwner) return
+  if (!open || open.busy || !state.isModerator) return
   const tell = (problem: string, busy = false) => {
     Object.assign(open, { problem, busy })
     renderPlace()
@@ -160,7 +164,7 @@ async function save(event: Event): Promise<void> {
 
 /** Before the winners are named, a moderator looks at the entries once more. */
 export const confirmation = ({ id }: Challenge) =>
-  state.isOwner
+  state.isModerator
     ? html`<section class="notice">
         <span
           ><b>Moderators:</b> check the top entries below. Hide anyone who cheated, then confirm. The top 3 by votes win (30,

@@ -44,10 +44,10 @@ const newestEntries = latestAnswer(() => `${uid()} ${shown()?.id}`)
 export async function loadEntries(): Promise<void> {
   const challenge = shown()
   if (!challenge || !state.session) return
-  const withResults = state.isOwner || Date.now() >= ms(challenge.closes_at)
+  const withResults = state.isModerator || Date.now() >= ms(challenge.closes_at)
   if (board.opened && board.opened.id !== challenge.id) board.most = ENTRIES_A_PAGE
   // A moderator looks at every one of them.
-  const most = state.isOwner ? 1000 : board.most
+  const most = state.isModerator ? 1000 : board.most
   await newestEntries(readEntries(challenge, withResults, most), (read) => {
     board.failed = read === null
     if (read) board.opened = read

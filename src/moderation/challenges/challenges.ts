@@ -65,7 +65,7 @@ async function takeBack(id: string, button: HTMLElement): Promise<void> {
 const forModerators = Object.fromEntries(
   Object.entries(moderatorTaps).map(([name, tap]): [string, Tap] => [
     name,
-    (id, button) => (state.isOwner ? tap(id, button) : undefined),
+    (id, button) => (state.isModerator ? tap(id, button) : undefined),
   ]),
 )
 

@@ -80,8 +80,13 @@ const caption = ({ fields }: Begun) =>
 const FIELDS: Record<string, (entry: Begun, challenge: Challenge) => unknown> = {
   text: ({ fields, problem }) =>
     field({
-      ...{ name: 'body', id: 'ce-body', label: 'Your entry', value: fields.values.body },
-      ...{ lines: 6, most: 2000, wrong: problem?.field === 'ce-body' },
+      name: 'body',
+      id: 'ce-body',
+      label: 'Your entry',
+      value: fields.values.body,
+      lines: 6,
+      most: 2000,
+      wrong: problem?.field === 'ce-body',
     }),
   photo: (begun) => html`${onePhoto({ label: 'Your photo', photos: begun.photos })}${caption(begun)}`,
   video: (begun) =>

@@ -22,7 +22,7 @@ export default {
     challenges: settle(() => void loadChallenges(), 400),
     // Entries that wait for a moderator are listed elsewhere.
     challenge_entries: ({ old, new: entry }) =>
-      state.isOwner &&
+      state.isModerator &&
       dispatchEvent(new CustomEvent('tavro-entry-changed', { detail: { ...old, ...entry } })),
   },
   adds: { 'home-top': [20, strip], 'list-top': () => (state.cat === 'challenges' ? strip() : undefined) },

@@ -97,10 +97,10 @@ function answers({ poll_options }: Challenge, { poll, count }: Opened) {
 }
 
 function entries(challenge: Challenge, below: Opened) {
-  const list = shownEntries(below.entries, below.results, uid(), state.isOwner)
+  const list = shownEntries(below.entries, below.results, uid(), state.isModerator)
   if (!list.length)
     return html`<p>No entries yet.${phaseOf(challenge) === 'open' ? ' Be the first!' : ''}</p>`
-  const isWhole = below.entries.length >= below.count || state.isOwner
+  const isWhole = below.entries.length >= below.count || state.isModerator
   return html`${repeat(
     list,
     ({ id }) => id,
@@ -179,7 +179,7 @@ function buttons({ id, author_id, status }: Entry, challenge: Challenge) {
       }
     </div>
     ${
-      state.isOwner
+      state.isModerator
         ? html`<div class="mod">
             ${status === 'visible' ? nothing : setStatus('visible', 'Approve')}
             ${status === 'hidden' ? nothing : setStatus('hidden', 'Hide')}

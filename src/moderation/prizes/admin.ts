@@ -106,7 +106,11 @@ const amountsForm = () => html`<section class="card stack">
     <div class="pz-amounts">
       ${[1, 2, 3].map((place) =>
         field({
-          ...{ name: `p${place}`, label: `${PLACES[place]} (₦)`, type: 'number', least: 0, step: 500 },
+          name: `p${place}`,
+          label: `${PLACES[place]} (₦)`,
+          type: 'number',
+          least: 0,
+          step: 500,
           value: amountFields.values[`p${place}`],
         }),
       )}

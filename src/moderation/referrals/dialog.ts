@@ -48,8 +48,11 @@ function content(data: Dashboard) {
   return html`<p class="soft">
       Week beginning
       ${fmtLagos(Date.parse(`${data.week}T00:00+01:00`), {
-        ...{ weekday: undefined, hour: undefined, minute: undefined },
-        ...{ day: 'numeric', month: 'short' },
+        weekday: undefined,
+        hour: undefined,
+        minute: undefined,
+        day: 'numeric',
+        month: 'short',
       })}
       · Monday–Sunday, Nigeria time.
     </p>

@@ -41,7 +41,7 @@ const whenShown = (show: (sponsor: Sponsor) => unknown) => () => {
 
 export default {
   refresh: refreshCorner,
-  news: { ad_requests: () => state.isOwner && refreshCorner() },
+  news: { ad_requests: () => state.isModerator && refreshCorner() },
   signedOut() {
     corner.waiting = 0
   },

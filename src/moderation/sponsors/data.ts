@@ -18,7 +18,7 @@ export async function runningSponsors(): Promise<Sponsor[] | null> {
 }
 
 export async function countWaiting(): Promise<number | null> {
-  if (!state.isOwner) return 0
+  if (!state.isModerator) return 0
   const { count } = await state
     .sb!.from('ad_requests')
     .select('id', { count: 'exact', head: true })

@@ -33,7 +33,11 @@ async function ask<Answer>(name: string, values: object): Promise<Answer> {
 
 export const workers = ({ q, trade, area }: Search, offset: number, review: boolean) =>
   ask<Directory>('tav_artisan_directory', {
-    ...{ p_query: q, p_trade: trade, p_area: area, p_offset: offset, p_review: review },
+    p_query: q,
+    p_trade: trade,
+    p_area: area,
+    p_offset: offset,
+    p_review: review,
   })
 
 export const saveWork = (data: object) => ask('tav_artisan_save', { p_data: data })

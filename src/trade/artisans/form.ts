@@ -58,26 +58,43 @@ const form = () => {
   const typed = fields.values
   const text = (name: keyof typeof typed, label: string, rules: object, hint?: string) =>
     field({
-      ...{ name, id: `art-${name}`, label, value: typed[name], most: LONGEST[name] },
-      ...{ below: hint && html`<small>${hint}</small>`, ...rules },
+      name,
+      id: `art-${name}`,
+      label,
+      value: typed[name],
+      most: LONGEST[name],
+      below: hint && html`<small>${hint}</small>`,
+      ...rules,
     })
   return html`<form id="artisanForm" class="stack" @input=${take} @submit=${save}>
     <p>One listing per member. Share only work you actually do.</p>
     ${text('business_name', 'Your name or business name', {
-      ...{ least: 2, required: true, placeholder: 'For example: Sade’s Tailoring' },
+      least: 2,
+      required: true,
+      placeholder: 'For example: Sade’s Tailoring',
     })}
     ${choice({
-      ...{ name: 'trade', id: 'art-trade', label: 'Type of work', value: typed.trade, required: true },
+      name: 'trade',
+      id: 'art-trade',
+      label: 'Type of work',
+      value: typed.trade,
+      required: true,
       options: [['', 'Choose your type of work'], ...named(KINDS_OF_WORK)],
     })}
     ${text('experience_years', 'Years of experience', {
-      ...{ type: 'number', keys: 'numeric', least: 0, most: 80, required: true },
+      type: 'number',
+      keys: 'numeric',
+      least: 0,
+      most: 80,
+      required: true,
       placeholder: '0 if you are just starting',
     })}
     ${
       isOther(typed.trade)
         ? text('other_work', 'Name your work', {
-            ...{ least: 2, required: true, placeholder: 'For example: bicycle repair' },
+            least: 2,
+            required: true,
+            placeholder: 'For example: bicycle repair',
           })
         : nothing
     }
@@ -94,11 +111,13 @@ const form = () => {
       'Use a work number you agree to show to signed-in members.',
     )}
     ${text('description', 'What work do you do?', {
-      ...{ lines: 3, least: 10, required: true },
+      lines: 3,
+      least: 10,
+      required: true,
       placeholder: 'For example: I sew school uniforms and repair clothes.',
     })}
     ${text('availability', 'When are you available? (optional)', {
-      ...{ placeholder: 'For example: Monday to Saturday, 8 am–6 pm' },
+      placeholder: 'For example: Monday to Saturday, 8 am–6 pm',
     })}
     <div class="field">
       <label for="art-photo">Photo of your work (optional)</label>

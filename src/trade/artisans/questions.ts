@@ -63,7 +63,11 @@ export function askToReport({ user_id, business_name }: Artisan): void {
     title: `Report ${business_name}`,
     body: () => html`<form id="artisanReport" class="stack" @change=${keep} @submit=${send}>
       ${choice({
-        ...{ name: 'reason', id: 'art-reason', label: 'What is wrong?', value: chosen, required: true },
+        name: 'reason',
+        id: 'art-reason',
+        label: 'What is wrong?',
+        value: chosen,
+        required: true,
         options: [['', 'Choose a reason'], ...named(REPORT_REASONS)],
       })}
       ${note('Tell the admin more (optional)')}

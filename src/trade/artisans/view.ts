@@ -82,15 +82,28 @@ const searchForm = () => {
   const { q, trade, area } = directory.typed
   return html`<form id="artisanSearch" class="stack" @input=${type} @submit=${search}>
     ${choice({
-      ...{ name: 'trade', id: 'art-find-trade', label: 'Type of work', value: trade },
+      name: 'trade',
+      id: 'art-find-trade',
+      label: 'Type of work',
+      value: trade,
       options: [['', 'All types of work'], ...named(KINDS_OF_WORK)],
     })}
     ${field({
-      ...{ name: 'area', id: 'art-find-area', type: 'search', label: 'Address', value: area, most: 160 },
+      name: 'area',
+      id: 'art-find-area',
+      type: 'search',
+      label: 'Address',
+      value: area,
+      most: 160,
       placeholder: 'Street, landmark or neighbourhood',
     })}
     ${field({
-      ...{ name: 'q', id: 'art-find-q', type: 'search', label: 'Search by name or work', value: q, most: 80 },
+      name: 'q',
+      id: 'art-find-q',
+      type: 'search',
+      label: 'Search by name or work',
+      value: q,
+      most: 80,
       placeholder: 'For example: tailoring or IT',
     })}
     <div><button class="btn primary" type="submit" ?disabled=${directory.busy}>Find workers</button></div>

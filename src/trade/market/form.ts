@@ -84,8 +84,16 @@ export function openForm(listing: Listing | null, typed: Typed): void {
     '',
   )
   form = {
-    ...{ dialog, listing, fields, photos, sentAs: fields.values.sent },
-    ...{ consent: false, preparing: false, busy: false, said: '', problem: null },
+    dialog,
+    listing,
+    fields,
+    photos,
+    sentAs: fields.values.sent,
+    consent: false,
+    preparing: false,
+    busy: false,
+    said: '',
+    problem: null,
   }
   redraw()
 }
@@ -127,12 +135,22 @@ function body({ listing, fields, photos, consent, preparing, busy, said, problem
   const why = (name: string) => errorLine(wrong(name))
   const text = (name: keyof Typed, label: string, more: object = {}) =>
     field({
-      ...{ name, id: `market-${name}`, label, value: String(typed[name]), wrong: wrong(name) },
-      ...{ most: LONGEST[name], ...more },
+      name,
+      id: `market-${name}`,
+      label,
+      value: String(typed[name]),
+      wrong: wrong(name),
+      most: LONGEST[name],
+      ...more,
     })
   const amount = (name: keyof Typed, label: string, least: number, placeholder?: string) =>
     text(name, label, {
-      ...{ type: 'number', keys: 'decimal', least, most: 1_000_000_000, step: 'any', placeholder },
+      type: 'number',
+      keys: 'decimal',
+      least,
+      most: 1_000_000_000,
+      step: 'any',
+      placeholder,
     })
   const list = (name: keyof Typed, label: string, options: readonly (readonly [string, string])[]) =>
     choice({ name, id: `market-${name}`, label, value: String(typed[name]), options })
@@ -149,12 +167,17 @@ function body({ listing, fields, photos, consent, preparing, busy, said, problem
       </div>
       ${text('condition', words.condition, { placeholder: words.conditionExample })}
       ${text('location', 'Pickup town / meeting point', {
-        ...{ least: 2, required: true, placeholder: 'e.g. Kuve market, Arkelo' },
+        least: 2,
+        required: true,
+        placeholder: 'e.g. Kuve market, Arkelo',
       })}
       ${text('details', 'Details', { lines: 3, placeholder: words.details })}
       ${text('business_name', 'Trading / business name', { placeholder: 'Optional' })}
       ${text('phone', 'Contact phone (optional; public)', {
-        ...{ type: 'tel', most: 30, autocomplete: 'tel', placeholder: 'e.g. 08012345678' },
+        type: 'tel',
+        most: 30,
+        autocomplete: 'tel',
+        placeholder: 'e.g. 08012345678',
       })}
       <div class="field">
         <label for="market-photos">Photos (up to ${MOST_PHOTOS})</label>
@@ -206,10 +229,12 @@ const exportFields = (
   ${text('packing', 'Packing', { most: 150, placeholder: 'e.g. 64 kg bags; bundled timber' })}
   ${text('supply', 'Supply schedule', { most: 120, placeholder: 'e.g. In stock; monthly supply' })}
   ${text('delivery', 'Delivery / trade terms', {
-    ...{ most: 200, placeholder: 'Agreed collection point, port or shipping terms' },
+    most: 200,
+    placeholder: 'Agreed collection point, port or shipping terms',
   })}
   ${text('documents', 'Documents available', {
-    ...{ most: 250, placeholder: 'List only documents you can provide; buyers should verify them' },
+    most: 250,
+    placeholder: 'List only documents you can provide; buyers should verify them',
   })}
   ${tick('international', 'I welcome international buyer enquiries', international)}
 </fieldset>`

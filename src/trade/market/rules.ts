@@ -177,10 +177,27 @@ export type Typed = Record<
 > & { international: boolean; consent: boolean }
 
 const EMPTY: Typed = {
-  ...{ trade: 'sell', category: 'other', title: '', quantity: '', unit: 'piece', currency: 'NGN', price: '' },
-  ...{ condition: '', location: '', details: '', business_name: '', phone: '', minimum_order: '' },
-  ...{ origin: '', specification: '', packing: '', supply: '', delivery: '', documents: '' },
-  ...{ international: false, consent: false },
+  trade: 'sell',
+  category: 'other',
+  title: '',
+  quantity: '',
+  unit: 'piece',
+  currency: 'NGN',
+  price: '',
+  condition: '',
+  location: '',
+  details: '',
+  business_name: '',
+  phone: '',
+  minimum_order: '',
+  origin: '',
+  specification: '',
+  packing: '',
+  supply: '',
+  delivery: '',
+  documents: '',
+  international: false,
+  consent: false,
 }
 
 /** What stands in the form for something new: what the member looks at says what they are likely to offer. */

@@ -38,7 +38,12 @@ export function openShare(listing: Listing): void {
     '',
   )
   sharing = {
-    ...{ dialog, title: listing.title, text: sharedText(listing, address), address, busy: false, said: '' },
+    dialog,
+    title: listing.title,
+    text: sharedText(listing, address),
+    address,
+    busy: false,
+    said: '',
     photo: photo && photoUrl(photo),
   }
   change({})

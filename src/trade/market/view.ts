@@ -73,12 +73,18 @@ function searchFields() {
   const { query, category, trade } = market.search
   return html`<div class="find-by">
       ${field({
-        ...{ name: 'marketSearch', type: 'search', label: 'What are you looking for?', value: query },
+        name: 'marketSearch',
+        type: 'search',
+        label: 'What are you looking for?',
+        value: query,
         placeholder: 'Search items or town…',
         typed: (query) => searchFor({ query }),
       })}
       ${choice({
-        ...{ name: 'marketCategory', label: 'Category', value: category, chosen: chooseCategory },
+        name: 'marketCategory',
+        label: 'Category',
+        value: category,
+        chosen: chooseCategory,
         options: [['all', 'All items'], ...CATEGORIES],
       })}
     </div>

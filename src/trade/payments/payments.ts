@@ -86,8 +86,14 @@ const form = ({ checkout, pressed, typed, email, problem, busy }: Paying) => htm
     <p class="pay-lead"><span class="pay-logo" aria-hidden="true">${checkout.logo}</span>${checkout.lead}</p>
     ${checkout.chips.length ? amounts(checkout, pressed, typed, problem?.field === 'amount') : nothing}
     ${field({
-      ...{ name: 'email', id: 'payEmail', label: 'Email for your receipt', type: 'email', value: email },
-      ...{ placeholder: 'you@example.com', autocomplete: 'email', wrong: problem?.field === 'email' },
+      name: 'email',
+      id: 'payEmail',
+      label: 'Email for your receipt',
+      type: 'email',
+      value: email,
+      placeholder: 'you@example.com',
+      autocomplete: 'email',
+      wrong: problem?.field === 'email',
       typed: (email) => change({ email }),
     })}
     <p class="err-line" role="alert">${problem?.message ?? ''}</p>
@@ -113,8 +119,17 @@ function amounts({ chips }: Checkout, pressed: number | null, typed: string, wro
       )}
     </div>
     ${field({
-      ...{ name: 'amount', id: 'payAmount', label: 'Other amount (₦)', type: 'number', value: typed },
-      ...{ keys: 'numeric', least, most, step: 50, placeholder: 'e.g. 1500', wrong },
+      name: 'amount',
+      id: 'payAmount',
+      label: 'Other amount (₦)',
+      type: 'number',
+      value: typed,
+      keys: 'numeric',
+      least,
+      most,
+      step: 50,
+      placeholder: 'e.g. 1500',
+      wrong,
       typed: (said) => choose(typedAmount(said), null, said),
     })}`
 }

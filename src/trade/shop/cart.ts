@@ -47,7 +47,8 @@ export function typeQuantity(id: string, text: string): void {
     change({
       cart,
       payment: { ...before, confirmed: false, ...(isTotal && { paid: null }) },
-      ...{ status: '', failure: false },
+      status: '',
+      failure: false,
     })
   })
 }

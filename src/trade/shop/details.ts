@@ -43,7 +43,10 @@ function submitDetails(event: Event): void {
       const sent = details.values
       const { name, address, note, email } = sent
       await saveDetails({
-        ...{ p_name: name.trim(), p_address: address.trim(), p_note: note.trim(), p_email: email.trim() },
+        p_name: name.trim(),
+        p_address: address.trim(),
+        p_note: note.trim(),
+        p_email: email.trim(),
         p_logo: logo(),
       })
       details.forget(sent)
@@ -59,8 +62,14 @@ export function shopView() {
     <form id="posShopForm" class="card stack" @input=${details.take} @submit=${submitDetails}>
       <h2>${shop ? 'Shop details' : 'Set up your shop'}</h2>
       ${field({
-        ...{ name: 'name', id: 'pos-shop-name', label: 'Shop name', value: name, required: true },
-        ...{ least: 2, most: LONGEST.shop.name, placeholder: 'For example: Dabrin Stores' },
+        name: 'name',
+        id: 'pos-shop-name',
+        label: 'Shop name',
+        value: name,
+        required: true,
+        least: 2,
+        most: LONGEST.shop.name,
+        placeholder: 'For example: Dabrin Stores',
       })}
       ${field({ name: 'address', id: 'pos-shop-address', label: 'Address (optional)', value: address, most: LONGEST.shop.address })}
       ${field({

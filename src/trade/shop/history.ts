@@ -91,8 +91,13 @@ function voidForm(sale: Sale) {
         voided. This does not refund a bank or card payment.
       </p>
       ${field({
-        ...{ name: 'reason', id: 'pos-void-reason', label: 'Reason', value: values.reason },
-        ...{ least: 3, most: 160, required: true },
+        name: 'reason',
+        id: 'pos-void-reason',
+        label: 'Reason',
+        value: values.reason,
+        least: 3,
+        most: 160,
+        required: true,
       })}
       ${tick('returned', 'All items are back in my stock.', values.returned, true)}
       <div><button class="btn danger" type="submit">Void sale & restore stock</button></div>

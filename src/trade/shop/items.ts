@@ -7,7 +7,11 @@ import { type Item, isNamed } from './rules'
 
 export const searchField = (id: string, placeholder: string) =>
   field({
-    ...{ name: id, type: 'search', label: 'Find an item', placeholder, value: till.query },
+    name: id,
+    type: 'search',
+    label: 'Find an item',
+    placeholder,
+    value: till.query,
     typed: (query) => change({ query }),
   })
 

@@ -105,8 +105,13 @@ test.each([
 
 const sale = (more: object = {}) =>
   ({
-    ...{ receipt_no: 'R000007', created_at: '2027-01-05T09:30:00Z', method: 'cash', status: 'completed' },
-    ...{ customer: '=HYPERLINK("x")', total_kobo: 600_00, paid_kobo: 1000_00 },
+    receipt_no: 'R000007',
+    created_at: '2027-01-05T09:30:00Z',
+    method: 'cash',
+    status: 'completed',
+    customer: '=HYPERLINK("x")',
+    total_kobo: 600_00,
+    paid_kobo: 1000_00,
     items: [1, 2, 3, 4, 5, 6].map((n) => ({
       name: `Item ${n}`,
       unit: 'kg',

@@ -151,7 +151,10 @@ function paymentForm(due: number) {
   return html`<form id="posCheckoutForm" class="card stack" @input=${fill} @submit=${submitPayment}>
     ${field({ name: 'customer', id: 'pos-customer', label: 'Customer name (optional)', value: customer, most: 80 })}
     ${choice({
-      ...{ name: 'method', id: 'pos-method', label: 'Payment method', value: method },
+      name: 'method',
+      id: 'pos-method',
+      label: 'Payment method',
+      value: method,
       options: [
         ['cash', 'Cash'],
         ['transfer', 'Bank transfer'],

@@ -134,7 +134,10 @@ function stockForm() {
       <p>Currently ${figure(item.stock)} ${item.unit} in stock</p>
     </div>
     ${choice({
-      ...{ name: 'mode', id: 'pos-mode', label: 'What are you doing?', value: fields.mode },
+      name: 'mode',
+      id: 'pos-mode',
+      label: 'What are you doing?',
+      value: fields.mode,
       options: [
         ['add', 'Stock in — add a delivery'],
         ['count', 'Stock count — enter the actual total'],
@@ -142,8 +145,14 @@ function stockForm() {
     })}
     ${amount('quantity', `Quantity (${item.unit})`, fields.quantity, '0')}
     ${field({
-      ...{ name: 'reason', id: 'pos-reason', label: 'Reason', value: fields.reason, required: true },
-      ...{ least: 2, most: 160, placeholder: 'For example: New delivery or weekly stock count' },
+      name: 'reason',
+      id: 'pos-reason',
+      label: 'Reason',
+      value: fields.reason,
+      required: true,
+      least: 2,
+      most: 160,
+      placeholder: 'For example: New delivery or weekly stock count',
     })}
     <p class="notice">
       Stock in adds to your current quantity. Stock count replaces it with the total you counted. If a sale changes this
@@ -209,7 +218,10 @@ function submitStock(event: Event): void {
     const fields = stockFields(id)
     const { values } = fields
     const request = {
-      ...{ p_branch: till.branch || null, p_product: id, p_mode: values.mode, p_expected: expected },
+      p_branch: till.branch || null,
+      p_product: id,
+      p_mode: values.mode,
+      p_expected: expected,
       p_quantity: read('pos-quantity', () => quantity(values.quantity)) / 1000,
       p_reason: values.reason.trim(),
       p_id: values.change,

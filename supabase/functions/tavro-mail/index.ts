@@ -63,7 +63,11 @@ async function send({ id, recipient, subject, body, stop, key }: Letter): Promis
         'idempotency-key': id,
       },
       body: JSON.stringify({
-        ...{ from, to: recipient, subject, text: body, html: letterPage(subject, body) },
+        from,
+        to: recipient,
+        subject,
+        text: body,
+        html: letterPage(subject, body),
         headers: { 'Auto-Submitted': 'auto-generated', ...(stop && oneTap(stop)) },
       }),
       signal: AbortSignal.timeout(10_000),

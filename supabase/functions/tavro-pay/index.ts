@@ -31,7 +31,11 @@ const forPayers = forPages({
     if (!key) throw new Refusal('Online giving is being set up. Please check back soon.')
     const begin = hasAccount(request) ? ask : askAsServer
     const { site, ...payment } = await begin<Begun>('tav_pay_begin', {
-      ...{ p_purpose: purpose, p_amount: amount, p_email: email, p_target: target, p_meta: meta },
+      p_purpose: purpose,
+      p_amount: amount,
+      p_email: email,
+      p_target: target,
+      p_meta: meta,
       // The one header that the hosted service writes itself, whatever the caller sent.
       p_address: request.headers.get('cf-connecting-ip'),
     })
@@ -62,7 +66,10 @@ async function confirm(reference: string): Promise<object> {
   if (!/^tav-[0-9a-f]{32}$/.test(reference)) throw new Refusal(UNKNOWN)
   const { status, amount, currency } = await askService<Payment>(`/transaction/verify/${reference}`)
   const heard = await askAsServer<{ error?: string }>('srv_payment_heard', {
-    ...{ p_reference: reference, p_status: status, p_amount: amount, p_currency: currency },
+    p_reference: reference,
+    p_status: status,
+    p_amount: amount,
+    p_currency: currency,
   })
   if (heard.error) throw new Refusal(heard.error)
   return heard
