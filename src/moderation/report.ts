@@ -3,7 +3,7 @@ import { LONGEST } from '../core/backend/limits'
 import { REASONS } from '../core/backend/vocabulary'
 import { renderPlace } from '../core/page/frame'
 import { openRegister, openSignIn } from '../core/page/panels'
-import { isMeKnown, isRegistered } from '../core/people/rights'
+import { hasProfile, isMeKnown } from '../core/people/rights'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
@@ -41,7 +41,7 @@ let openedFrom: HTMLElement | undefined
 
 export function openReport(button: HTMLElement): void {
   if (!state.session) return void openSignIn()
-  if (isMeKnown() && !isRegistered()) return void openRegister({ required: true })
+  if (isMeKnown() && !hasProfile()) return void openRegister({ required: true })
   openedFrom = button
   report({ type: button.dataset.type!, id: button.dataset.id! })
   byId('rep-reason')?.focus()

@@ -5,7 +5,7 @@ import { byId } from '../../ui/draw'
 import { linkify } from '../../ui/links'
 import { timeAgo } from '../../ui/time-ago'
 import { nameOf } from '../people/people'
-import { isRegistered } from '../people/rights'
+import { hasProfile } from '../people/rights'
 import { face, nameLine, statusTag } from '../people/who'
 import './comments.css'
 import { answerForm, shortForm } from './forms'
@@ -27,7 +27,7 @@ export function wholeTalk(talk: Talk, about: string) {
     if (!one.parentId) top.push(one)
     else answers.set(one.parentId, [...(answers.get(one.parentId) ?? []), one])
   }
-  const answered = isRegistered() ? letterIn(answerField(talk, about))?.to?.id : null
+  const answered = hasProfile() ? letterIn(answerField(talk, about))?.to?.id : null
   const blocks = repeat(
     top,
     (one) => one.id,
@@ -78,7 +78,7 @@ const content = (
   }
   <div class="comment-tools">
     ${
-      isRegistered() && talk.nests?.()
+      hasProfile() && talk.nests?.()
         ? html`<button class="btn plain small" type="button" @click=${answer}>Reply</button>`
         : nothing
     }${talk.tools?.(one) ?? nothing}

@@ -18,7 +18,7 @@ import type { MemberId, Status } from '../state'
  *       },
  *       redraw: drawClass,
  *     }
- *     html`${wholeTalk(classTalk, id)}${isRegistered() ? commentForm(classTalk, id) : invitation}`
+ *     html`${wholeTalk(classTalk, id)}${hasProfile() ? commentForm(classTalk, id) : invitation}`
  */
 export interface Talk<C extends Comment = Comment> {
   /** Names the drafts, and the ids of the fields. */

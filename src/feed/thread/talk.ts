@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { commentForm, wholeTalk } from '../../core/comments/comments'
-import { isRegistered } from '../../core/people/rights'
+import { hasProfile } from '../../core/people/rights'
 import { commentCount } from '../../core/posts/forum'
 import { state } from '../../core/state'
 import { count } from '../../lib/text'
@@ -13,7 +13,7 @@ export const talk = (postId: string) => {
   return html`
     <h2>${comments ? count(comments, 'comment') : none}</h2>
     ${wholeTalk(postTalk, postId)}${comments ? html`<hr />` : nothing}${
-      isRegistered() ? commentForm(postTalk, postId) : invitation()
+      hasProfile() ? commentForm(postTalk, postId) : invitation()
     }`
 }
 

@@ -6,7 +6,7 @@ import { added } from '../../core/features/features'
 import { titleOf } from '../../core/features/places'
 import { placeBehind } from '../../core/page/actions'
 import { isMine, likeCount, profileOf } from '../../core/people/people'
-import { isRegistered } from '../../core/people/rights'
+import { hasProfile } from '../../core/people/rights'
 import { who } from '../../core/people/who'
 import { postNamed } from '../../core/posts/forum'
 import { state, type Thread } from '../../core/state'
@@ -150,7 +150,7 @@ const more = (post: Thread) => html`
         ? html`<button class="btn plain small" type="button" data-edit-update=${post.id}>Edit post</button>`
         : nothing
     }${
-      isRegistered() && !isMine(post.authorId)
+      hasProfile() && !isMine(post.authorId)
         ? html`<button class="btn plain small push" type="button" data-action="report-open" data-type="thread" data-id=${post.id}>
             Report
           </button>`

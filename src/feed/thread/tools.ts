@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { added } from '../../core/features/features'
 import { isMine } from '../../core/people/people'
-import { canModerate, isRegistered } from '../../core/people/rights'
+import { canModerate, hasProfile } from '../../core/people/rights'
 import { type Reply, state } from '../../core/state'
 
 /** What moderators may do to a post or comment in its present state. */
@@ -29,7 +29,7 @@ export const confirmation = (question: string, deletion: unknown) => html`
 // ---- On a comment
 
 export const commentTools = ({ id, authorId }: Reply) => [
-  isRegistered() && !isMine(authorId)
+  hasProfile() && !isMine(authorId)
     ? html`<button class="btn plain small" type="button" data-action="report-open" data-type="reply" data-id=${id}>Report</button>`
     : nothing,
   canModerate(authorId)

@@ -1,6 +1,6 @@
 import { explain } from '../../core/backend/call'
 import { isMine } from '../../core/people/people'
-import { isRegistered } from '../../core/people/rights'
+import { hasProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import {
   isSound,
@@ -32,7 +32,7 @@ export function attend(session: LiveSession): void {
   const { state: stands, hasLeft } = now.visit
   const isWaiting = stands === 'idle' && !hasLeft && session.status === 'live'
   // Hosts go on by a tap, also before the page knows what they may do.
-  if (isWaiting && !isMine(session.hostId) && isRegistered() && navigator.onLine) void watch()
+  if (isWaiting && !isMine(session.hostId) && hasProfile() && navigator.onLine) void watch()
 }
 addEventListener('online', () => {
   // "Check your connection" goes when the line is back.
@@ -131,7 +131,7 @@ async function broadcast(
 /** Everybody else: they hear and see, and send only what they may. */
 export async function watch(): Promise<void> {
   const { visit } = now
-  if (!isRegistered()) return
+  if (!hasProfile()) return
   visit.hasLeft = false
   enterState(visit, 'connecting')
   try {

@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { playerOf, publicUrl } from '../../core/backend/config'
 import { added, fetchAdditions } from '../../core/features/features'
 import { isMine, nameOf, obadge, person, vbadge } from '../../core/people/people'
-import { isRegistered } from '../../core/people/rights'
+import { hasProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtHere } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
@@ -84,7 +84,7 @@ const invite = ({ id, stream, status, hostId }: LiveSession) =>
 /** The site's own room is open to its host before the class, and to everybody who is in while it is live. */
 const showsStage = ({ stream, status, hostId }: LiveSession) =>
   stream === 'livekit' &&
-  isRegistered() &&
+  hasProfile() &&
   (status === 'live' || (status === 'scheduled' && isMine(hostId) && isHostMe()))
 
 function picture(session: LiveSession) {
@@ -109,7 +109,7 @@ function picture(session: LiveSession) {
       }[status]
     }</b>
     ${status === 'scheduled' ? html`<p>The video appears here when the host goes live.</p>` : nothing}
-    ${isLive && state.meLoaded && !isRegistered() ? html`<p>Finish registering to watch.</p>` : nothing}
+    ${isLive && state.meLoaded && !hasProfile() ? html`<p>Finish registering to watch.</p>` : nothing}
   </div>`
 }
 
@@ -164,7 +164,7 @@ function details(session: LiveSession) {
     <div class="row-of">
       <button class="btn small" type="button" data-action="share-live" data-id=${id}>Share</button>
       ${
-        isRegistered() && !isMine(hostId)
+        hasProfile() && !isMine(hostId)
           ? html`<button class="btn plain small" type="button" data-action="report-open" data-type="live" data-id=${id}>Report</button>`
           : nothing
       }

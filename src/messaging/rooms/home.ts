@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { render } from '../../core/page/frame'
-import { isRegistered, isSiteAdminMe } from '../../core/people/rights'
+import { hasProfile, isSiteAdminMe } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'
@@ -28,7 +28,7 @@ export const home = () => html`<div class="stack">
 </div>`
 
 function body() {
-  if (!isRegistered()) return gate()
+  if (!hasProfile()) return gate()
   if (chat.groupsLoaded === false && !chat.groups.length)
     return html`<p class="loading">Loading the chat…</p>`
   if (chat.groupsLoaded === 'unreached') {

@@ -1,7 +1,7 @@
 import { nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { go } from '../../core/page/frame'
-import { isRegistered } from '../../core/people/rights'
+import { hasProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { byId, draw, show } from '../../ui/draw'
 import { expose } from '../../ui/expose'
@@ -63,10 +63,10 @@ export default {
 } satisfies Feature
 
 function renderChat(): void {
-  const room = isRegistered() ? groupOf(chat.room) : undefined
+  const room = hasProfile() ? groupOf(chat.room) : undefined
   document.body.classList.toggle('chat-open', state.view === 'chat' && Boolean(room))
   if (state.view !== 'chat') return
-  if (isDue && isRegistered()) void refresh()
+  if (isDue && hasProfile()) void refresh()
   const [homePart, roomPart] = [part('chatHome'), part('chatRoom')]
   show(homePart, !room)
   show(roomPart, Boolean(room))
@@ -148,7 +148,7 @@ async function openChatRoomFromAlert(slug = ''): Promise<void> {
 function followRoomLink(slug: string): void {
   history.replaceState(history.state, '', location.pathname + location.search)
   // The member's own details come before everybody's profiles.
-  if (state.myMember || isRegistered()) void openChatRoomFromAlert(slug)
+  if (state.myMember || hasProfile()) void openChatRoomFromAlert(slug)
 }
 
 // ---- For others
