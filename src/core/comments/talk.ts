@@ -41,6 +41,8 @@ export interface Talk<C extends Comment = Comment> {
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
   words?: { label: string; hint: string; send: string }
+  /** By what others find its controls: told what is talked about and, at a comment, which one. */
+  marks?: Partial<Record<Marked, (about: string, one?: Comment) => Record<string, string>>>
   /** Whether comments can be answered. */
   nests?(): boolean
   /** Behind the name: "Host". */
@@ -54,6 +56,10 @@ export interface Talk<C extends Comment = Comment> {
   /** Whatever else a comment shows. While it is the same, a long talk is not drawn for nothing. */
   look?(one: C): unknown[]
 }
+
+/** The form for comments with its photos, its line for errors and its button, and what stands at a comment. */
+export type Marked =
+  'form' | 'photos' | 'problem' | 'send' | 'answer' | 'answerForm' | 'endAnswer' | 'earlier'
 
 export interface Comment {
   id: string

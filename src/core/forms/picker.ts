@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { megabytes } from '../../lib/text'
+import { attributes } from '../../ui/attributes'
 import { type Chosen, chosenFiles } from '../../ui/chosen-files'
 import { icon } from '../../ui/icon'
 import { EXT, shrink } from '../../ui/pictures'
@@ -62,15 +63,17 @@ interface Shown {
   locked?: boolean
   /** Adds controls below a photo. */
   under?: (photo: Chosen) => unknown
+  /** By what others find them. */
+  marks?: Record<string, string>
 }
 
 /** Chosen photos, each with its ×. */
 export const thumbsOf = (
   photos: ReturnType<typeof chosenFiles<Blob>>,
-  { locked = false, under }: Shown = {},
+  { locked = false, under, marks = {} }: Shown = {},
 ) =>
   photos.count
-    ? html`<div class="thumbs">
+    ? html`<div class="thumbs" ${attributes(marks)}>
         ${repeat(
           photos.items,
           (photo) => photo,
