@@ -51,6 +51,8 @@ export interface Place extends Entry {
   cat?: string
   /** The id of its section; for `home-abroad` that is `homeAbroadView` unless set. */
   section?: string
+  /** What the section is called for screen readers. */
+  label?: string
   /** The function of `window.TavroCommunity` that leads here, with the id of a thing inside if one is meant: `openStaff`. */
   opener?: keyof Community & string
   /** It draws its parts once: unlike other places for members it stays in the page after the sign-out. */

@@ -96,6 +96,7 @@ function sectionOf(place: Located): HTMLElement {
   const section = document.createElement('section')
   Object.assign(section, { id: place.section, hidden: true })
   section.dataset.place = place.name
+  if (place.label) section.ariaLabel = place.label
   if (place.narrow) section.classList.add('read')
   byId('soonView')!.before(section)
   if (place.tall) fitToScreen(section)

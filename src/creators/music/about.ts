@@ -4,6 +4,7 @@ export default {
   places: {
     viveverove: {
       address: '#viveverove',
+      label: 'Arkelo Viveverove',
       menu: [60, 'Arkelo Viveverove'],
       preview: [
         'Arkelo Viveverove',

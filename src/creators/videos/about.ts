@@ -8,6 +8,7 @@ export default {
       item: '#vantu=',
       // A link that lost its end on the way leads to the library.
       itemForm: /^/,
+      label: 'Arkelo Creators',
       menu: [40, 'Arkelo Creators'],
       preview: [
         'Arkelo Creators',
