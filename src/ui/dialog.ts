@@ -23,6 +23,8 @@ export interface DialogOptions {
   /** One more class on the dialog, for the feature's own styles. */
   className?: string
   id?: string
+  /** Attributes by which others find it: `{ 'data-vt-sheet': '' }`. */
+  marks?: Record<string, string>
   /** What × carries, so that others find it: `{ 'data-tavcl': 'close' }`. Whatever else carries it closes the dialog too. */
   closedBy?: Record<string, string>
   /** Asked before the member leaves by ×, Escape or a tap beside it, which may be a slip; false keeps the dialog open. */
@@ -39,6 +41,7 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
   const element = document.createElement('dialog')
   if (options.className) element.className = options.className
   if (options.id) element.id = options.id
+  for (const [name, value] of Object.entries(options.marks ?? {})) element.setAttribute(name, value)
   let isLeft = false
   const close = () => {
     isLeft = true

@@ -56,7 +56,7 @@ const waits = (word: string) => `Your ${word} is waiting for a moderator to chec
 export function commentForm(talk: Talk, about: string) {
   const field = commentField(talk, about)
   const { busy, problem, photos } = underWay(field)
-  const id = `${talk.name}-body`
+  const id = talk.fieldId ?? `${talk.name}-body`
   const { label, hint, send } = talk.words ?? {
     label: 'Add a comment',
     hint: 'Write a comment…',

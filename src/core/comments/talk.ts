@@ -41,6 +41,8 @@ export interface Talk<C extends Comment = Comment> {
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
   words?: { label: string; hint: string; send: string }
+  /** The id of the field for comments, where it has one of its own. */
+  fieldId?: string
   /** By what others find its controls: told what is talked about and, at a comment, which one. */
   marks?: Partial<Record<Marked, (about: string, one?: Comment) => Record<string, string>>>
   /** Whether comments can be answered. */
