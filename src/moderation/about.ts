@@ -4,7 +4,7 @@ export default {
   places: {
     review: { who: 'moderators', tool: [30, 'Reports & review'] },
   },
-  taps: ['report-*', 'mod-*', 'rev-*', 'word-*', 'warn-ack', 'delete-me'],
+  taps: ['report-*', 'mod-*', 'rev-*', 'word-*'],
   adds: ['register-tools'],
   load: () => import('./moderation'),
   watch: () => import('./queue'),

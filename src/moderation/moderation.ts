@@ -4,7 +4,6 @@ import { state } from '../core/state'
 import { byId } from '../ui/draw'
 import { dismissReports, removeWord, setStatus } from './decide'
 import './moderation.css'
-import { acknowledgeWarning, deleteMyDetails } from './own'
 import { loadReview } from './queue'
 import { registerTools } from './register'
 import { closeReport, openReport, reportBox, sendReport } from './report'
@@ -18,8 +17,6 @@ const FOR_EVERYBODY: Record<string, Act> = {
   'report-open': openReport,
   'report-cancel': closeReport,
   'report-send': sendReport,
-  'warn-ack': acknowledgeWarning,
-  'delete-me': deleteMyDetails,
 }
 
 const FOR_MODERATORS: Record<string, Act> = {
