@@ -13,7 +13,7 @@ const commands = {
   job: './job.ts',
   files: './files.ts',
   release: './release.ts',
-  sources: './sources.ts',
+  sources: './learn-sources.ts',
   bench: '../bench/run.ts',
 }
 

@@ -46,7 +46,7 @@ create or replace trigger start_sender after insert on app.mail_outbox referenci
   for each statement execute function app.start_sender('tavro-mail');
 create or replace trigger start_sender after insert on app.push_outbox referencing new table as arrived
   for each statement execute function app.start_sender('tavro-push');
-create or replace trigger start_sender after insert on app.push_calls referencing new table as arrived
+create or replace trigger start_sender after insert on app.pushes_to_all referencing new table as arrived
   for each statement execute function app.start_sender('tavro-push');
 create or replace trigger start_sender after insert on app.room_orders referencing new table as arrived
   for each statement execute function app.start_sender('tavro-rooms');

@@ -11,3 +11,12 @@ export function expose<Name extends keyof Window>(name: Name, object: Window[Nam
   const page: Window = window
   page[name] = object
 }
+
+/** Calls what another feature offers, by a name such as "TavroDJs.open"; false when nobody offers it. */
+export async function callByName(call: string): Promise<boolean> {
+  const [object = '', name = ''] = call.split('.')
+  const feature = (window as unknown as Record<string, Record<string, () => unknown> | undefined>)[object]
+  if (!feature?.[name]) return false
+  await feature[name]()
+  return true
+}

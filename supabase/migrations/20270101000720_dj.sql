@@ -1,8 +1,42 @@
--- The DJ Booth: moderators play music to each other live. The shows themselves (`tav_dj_shows`) stand with the notices, which
--- tell of those that wait for approval. Sound goes through a room that `tavro-dj` opens for whoever may enter.
+-- The DJ Booth: moderators play music to each other live. Sound goes through a room that `tavro-dj` opens for whoever may
+-- enter.
 
--- Everybody who listens is told while the DJ records.
-alter table public.tav_dj_shows add column recording boolean not null default false;
+create table public.tav_dj_shows (
+  id          uuid primary key default gen_random_uuid(),
+  title       text not null check (char_length(title) between 3 and 100),
+  description text not null default '' check (char_length(description) <= 500),
+  status      text not null default 'pending' check (status in (
+                'pending', 'approved', 'live', 'declined', 'cancelled', 'ended')),
+  host_id     uuid not null references auth.users on delete cascade,
+  -- The host's last sign of life while the show runs.
+  last_seen   timestamptz,
+  -- Everybody who listens is told while the DJ records.
+  recording   boolean not null default false,
+  created_at  timestamptz not null default now()
+);
+create index on public.tav_dj_shows (host_id, created_at desc);
+create index on public.tav_dj_shows (created_at desc) where status in ('pending', 'live');
+alter table public.tav_dj_shows enable row level security;
+
+create policy "hosts, listeners and who approves read" on public.tav_dj_shows for select to authenticated
+  using (
+    host_id = (select auth.uid())
+    or status = 'live' and (select app.is_moderator())
+    or status = 'pending' and (select app.is_site_admin())
+  );
+grant select on public.tav_dj_shows to authenticated;
+
+-- Site admins find in their inbox which shows wait for their yes.
+create view app.alerts_dj as
+  select 1 as place, id, auth.uid() as member_id, 'DJ show approval requested: ' || title as title,
+    created_at as at, null::timestamptz as read_at,
+    jsonb_build_object(
+      'icon', 'dj', 'hint', 'Open DJ Booth to approve or decline this show.', 'address', '#viveverove',
+      'marks', '{"data-action": "viveverove"}'::jsonb, 'call', 'TavroDJs.open', 'waits', true) as lead
+  from public.tav_dj_shows where status = 'pending' and app.is_site_admin();
+select app.add_alerts();
+create trigger tell_admins after insert or update of status or delete on public.tav_dj_shows
+  for each row execute function app.tell_admins();
 
 -- How a moderator reaches the DJ before the show. It goes with the DJ's own details.
 create table public.tav_dj_contacts (

@@ -1,4 +1,4 @@
--- Who helps the moderators, and what the town's editors have written.
+-- Who helps the moderators, and what they have published.
 
 insert into app.staff_access (member_id, title, duties, accepted_at, expires_at) values
   (demo.member(12), 'Learning & opportunities', '{opportunities}', now() - interval '20 days', now() + interval '70 days'),
@@ -17,8 +17,3 @@ insert into app.opportunities (
   (gen_random_uuid(), 'Grants for young traders', 'Small Business Fund', 'https://fund.example/traders', 'https://fund.example',
    'Business', 'national', 'Up to ₦250,000 to begin or enlarge a shop.', 'Traders below 35 with a business name.',
    '', 'Nobody has to pay a fee for it.', 'check', null, app.lagos_day() - 6);
-
-insert into app.site_pages (id, title, body, link_label, link, published, in_menu) values
-  (gen_random_uuid(), 'Clinic & emergencies',
-   E'The health centre at Soriba is open every day from 8:00 to 18:00.\n\nAt night, and in an emergency, ask for the nurse on duty at the blue house behind it.',
-   '', '', true, true);

@@ -9,7 +9,7 @@ beforeAll(async () => {
   // The devices below exist in the database alone.
   await town.sql(`
     alter table app.push_outbox disable trigger start_sender;
-    alter table app.push_calls disable trigger start_sender`)
+    alter table app.pushes_to_all disable trigger start_sender`)
 })
 afterAll(() => town.close())
 
@@ -138,7 +138,7 @@ test('a notice leads to its own place from the inbox and from the phone; a plain
   ])
   const { rows } = await town.ask<{ rows: object[] }>(signedIn(ada.id), 'tav_inbox()')
   expect(rows).toMatchObject([
-    { kind: 'prize', title: 'Your prize has been paid', lead: null },
+    { title: 'Your prize has been paid', lead: { address: '#my-prizes' } },
     { lead: { icon: 'market', hint: 'Open your listing', address: '#listing-7' } },
   ])
   expect((await waitingPushes(ada.id)).map(({ payload }) => payload)).toEqual([
@@ -427,9 +427,9 @@ describe('the senders', () => {
   beforeAll(() =>
     town.sql(`
       delete from push_subscriptions;
-      delete from app.push_calls;
+      delete from app.pushes_to_all;
       alter table app.push_outbox enable trigger start_sender;
-      alter table app.push_calls enable trigger start_sender`),
+      alter table app.pushes_to_all enable trigger start_sender`),
   )
 
   const call = (name: string) =>

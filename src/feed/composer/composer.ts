@@ -43,12 +43,12 @@ interface Written {
 const written = () => draftOf<Written>('post') ?? { id: crypto.randomUUID(), title: '', body: '' }
 const write = (change: Partial<Written>) => keepDraft('post', { ...written(), ...change })
 
-const postPhotos = makePicker(() => MOST_MEDIA.post - storyVideo.count, paint, 'photos of the post')
-const storyVideo = makeClipList(chosen, paint)
+const postPhotos = makePicker(() => MOST_MEDIA.post - postClips.count, paint, 'photos of the post')
+const postClips = makeClipList(chosen, paint)
 const camera = makeCamera({
   changed: paint,
   inSight: () => byId('composer')!.offsetParent !== null,
-  keep: storyVideo.choose,
+  keep: postClips.choose,
   failed: (what) =>
     toast(
       what === 'refused'
@@ -91,7 +91,7 @@ export function closeComposer(): void {
   show('composer', false)
   keepDraft('post', null)
   postPhotos.clear()
-  storyVideo.clear()
+  postClips.clear()
   clearLocation()
   forgetUploads()
 }
@@ -109,7 +109,7 @@ export function fillDraft(given: { title?: string; body?: string }): void {
 
 const details = () => byId<HTMLTextAreaElement>('post-body')
 function chosen(): number {
-  return postPhotos.count + storyVideo.count
+  return postPhotos.count + postClips.count
 }
 
 // ---- What is shown
@@ -132,7 +132,7 @@ function paint(): void {
         problem,
         filming: camera.films && camera.picture ? { picture: camera.picture, seconds: camera.seconds } : null,
         photos: postPhotos.thumbs({ locked, under: (photo) => editButton(photo, locked) }),
-        clips: storyVideo.view(locked, editClip),
+        clips: postClips.view(locked, editClip),
         location: locationPanel(paint),
       },
       act,
@@ -196,7 +196,7 @@ let adding: Promise<void> = Promise.resolve()
 function addMedia(files: File[]): Promise<void> {
   adding = adding.then(() =>
     during('preparing', async () => {
-      for (const clip of files.filter(looksLikeClip)) await storyVideo.choose(clip)
+      for (const clip of files.filter(looksLikeClip)) await postClips.choose(clip)
       await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
     }),
   )
@@ -216,7 +216,7 @@ const editClip = (clip: Clip) =>
   during('editing', async () => {
     const edited = await window.TavroMediaEditor?.edit?.(clip.file)
     if (!edited) return
-    if (fitsClip(edited.size)) storyVideo.replace(clip, edited)
+    if (fitsClip(edited.size)) postClips.replace(clip, edited)
     else toast(TOO_HEAVY)
   })
 
@@ -252,7 +252,7 @@ async function publish(): Promise<void> {
           title: post.title.trim() || 'Daily update',
           body,
           photos: postPhotos.items.map((photo) => photo.file),
-          clips: storyVideo.items.map((clip) => clip.file),
+          clips: postClips.items.map((clip) => clip.file),
         },
         { signal: stop.signal, onProgress: showSent },
         () => {

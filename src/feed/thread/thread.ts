@@ -85,7 +85,7 @@ const page = (post: Thread) => html`
         : nothing
     }
   </article>
-  <section class="card th-talk" aria-label="Comments">${talk(post.id)}</section>`
+  <section id="postTalk" class="card th-talk" aria-label="Comments">${talk(post.id)}</section>`
 
 // ---- The post
 

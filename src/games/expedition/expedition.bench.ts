@@ -1,4 +1,4 @@
-import { measureAdventure } from '../../../bench/adventure.ts'
+import { measureAdventure } from '../../../bench/games-adventure.ts'
 import type { Figure } from '../../../bench/run.ts'
 
 /** The last farm on Veteran, with most guards of all. */

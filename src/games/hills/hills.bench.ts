@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs'
-import { measureAdventure } from '../../../bench/adventure.ts'
+import { measureAdventure } from '../../../bench/games-adventure.ts'
 import type { Figure } from '../../../bench/run.ts'
 
 /** The longest trail. */

@@ -6,5 +6,4 @@ export default {
   offers: { TavroMemberGroups: ['manage'] },
   load: () => import('./groups'),
   watch: () => import('./alerts'),
-  hears: { chat: ['chat_groups'] },
 } satisfies About

@@ -1,25 +1,32 @@
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
-import type { Notice } from './rules'
 
-interface Row extends Omit<Notice, 'about' | 'at'> {
-  scope: string | null
-  about: string | null
-  at: string
+export interface Notice {
+  id: string
+  title: string
+  at: number
+  unread: boolean
+  lead: Lead
+}
+
+/** What stands beside the title and where a tap leads, as `app.add_alerts` explains. */
+export interface Lead {
+  icon: string
+  /** The second line. */
+  hint: string
+  address?: string
+  marks?: Record<string, string>
+  call?: string
+  top?: string
+  waits?: boolean
+  answers?: { label: string; marks: Record<string, string> }[]
 }
 
 /** What waits for the member, newest first, with the number of all that is unread or undecided. */
 export async function readInbox(): Promise<{ count: number; notices: Notice[] }> {
   const { data } = await state.sb!.rpc('tav_inbox').throwOnError()
-  const { count, rows } = data as unknown as { count: number; rows: Row[] }
-  return {
-    count,
-    notices: rows.map(({ at, scope, about, ...row }) => ({
-      ...row,
-      at: ms(at),
-      about: scope ? `${scope}:${about}` : (about ?? ''),
-    })),
-  }
+  const { count, rows } = data as unknown as { count: number; rows: (Omit<Notice, 'at'> & { at: string })[] }
+  return { count, notices: rows.map((row) => ({ ...row, at: ms(row.at) })) }
 }
 
 /** One notice, or all of them. */

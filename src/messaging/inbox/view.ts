@@ -2,9 +2,10 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
 import { fmtHere } from '../../lib/time'
+import { attributes } from '../../ui/attributes'
 import { icon } from '../../ui/icon'
 import { bringUp } from '../../ui/motion'
-import { isRequest, leadOf, type Notice, titleOf } from './rules'
+import type { Notice } from './data'
 
 interface Panel {
   isMember: boolean
@@ -23,7 +24,7 @@ export const panelView = (panel: Panel) => html`<div class="nt-head">
     <button class="icon-btn" type="button" aria-label="Close notifications" @click=${panel.close}>${icon('close')}</button>
   </div>
   ${
-    panel.isMember && !panel.error && panel.notices?.some((notice) => notice.unread && !isRequest(notice))
+    panel.isMember && !panel.error && panel.notices?.some((notice) => notice.unread && !notice.lead.waits)
       ? html`<button class="btn plain small nt-all" type="button" @click=${panel.readAll}>Mark all as read</button>`
       : nothing
   }
@@ -61,7 +62,7 @@ function content({ isMember, notices, error, reload, follow }: Panel) {
     ${repeat(
       notices,
       ({ id }) => id,
-      (notice) => html`<li>${notice.kind === 'follow' ? followRequest(notice) : entry(notice, follow)}</li>`,
+      (notice) => html`<li>${notice.lead.answers ? request(notice) : entry(notice, follow)}</li>`,
     )}
   </ul>`
 }
@@ -69,34 +70,31 @@ function content({ isMember, notices, error, reload, follow }: Panel) {
 const time = (at: number) => fmtHere(at, { weekday: undefined, hour: '2-digit' })
 
 function entry(notice: Notice, follow: Panel['follow']) {
-  const { icon: sign, hint, address, action, open, chat } = leadOf(notice)
-  const state = isRequest(notice) ? 'Approval pending' : notice.unread ? 'Unread' : ''
+  const { icon: sign, hint, address, marks = {}, waits } = notice.lead
+  const state = waits ? 'Approval pending' : notice.unread ? 'Unread' : ''
   return html`<a
     class="nt-row ${notice.unread ? 'unread' : ''}"
-    href=${address}
+    href=${address!}
     data-activity-id=${notice.id}
-    data-action=${action ?? nothing}
-    data-open=${open ?? nothing}
-    data-tc-notification=${chat ?? nothing}
+    ${attributes(marks)}
     @click=${() => follow(notice)}
   >
     ${icon(sign)}
     <span>
-      <b>${titleOf(notice)}</b>
+      <b>${notice.title}</b>
       <small>${hint} · ${time(notice.at)}</small>
       ${state ? html`<small class="nt-state">${state}</small>` : nothing}
     </span>
   </a>`
 }
 
-const followRequest = (notice: Notice) => html`<div class="nt-row unread">
-  ${icon('me')}
+const request = ({ title, lead }: Notice) => html`<div class="nt-row unread">
+  ${icon(lead.icon)}
   <span>
-    <b>${titleOf(notice)}</b>
-    <small>Approval needed. Only accept people you want to follow you.</small>
-    <span class="row-of">${answer(notice, 'approve', 'Approve')}${answer(notice, 'decline', 'Decline')}</span>
+    <b>${title}</b>
+    <small>${lead.hint}</small>
+    <span class="row-of"
+      >${lead.answers!.map(({ label, marks }) => html`<button class="btn small" type="button" ${attributes(marks)}>${label}</button>`)}</span
+    >
   </span>
 </div>`
-
-const answer = ({ about }: Notice, action: string, label: string) =>
-  html`<button class="btn small" type="button" data-social-follow=${about} data-follow-action=${action}>${label}</button>`

@@ -9,6 +9,7 @@ import { carryOut } from '../../core/page/taps'
 import { state } from '../../core/state'
 import { attributes } from '../../ui/attributes'
 import { during } from '../../ui/during'
+import { callByName } from '../../ui/expose'
 import { choice, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
@@ -102,17 +103,10 @@ export async function ownerTool(name: string, button: HTMLElement): Promise<void
   const [, , , place = name, call] = tools.get(name) ?? []
   try {
     if (place) await carryOut(place, button)
-    if (call) await callThere(call)
+    if (call && !(await callByName(call))) throw new Error(PART_SET_UP)
   } catch (failure) {
     toast((failure as Error).message || 'Could not open this control.')
   }
-}
-
-async function callThere(call: string): Promise<void> {
-  const [object = '', name = ''] = call.split('.')
-  const feature = (window as unknown as Record<string, Record<string, () => unknown> | undefined>)[object]
-  if (!feature?.[name]) throw new Error(PART_SET_UP)
-  await feature[name]()
 }
 
 // ---- Full roles

@@ -1,5 +1,5 @@
 """Paints the three grounds of the expedition, each five metres of it as colour and as relief, without a seam:
-blender -b -P scripts/expedition/make-grounds.py (apt-get install blender python3-numpy)."""
+blender -b -P scripts/games-expedition/make-grounds.py (apt-get install blender python3-numpy)."""
 
 from pathlib import Path
 

@@ -1,4 +1,4 @@
--- Moderation ------------------------------------------------------------------------------------------------
+-- Warnings and suspensions -----------------------------------------------------------------------------------
 
 -- What moderators did, on record. Rows name members without pointing at them, so they outlive an account.
 create table public.mod_log (
@@ -218,4 +218,54 @@ begin
   insert into mod_log (action, target_user, details)
   values ('held ' || p_what || ' by', p_author, case when found_word then 'Filtered word' else 'Phone number' end);
   return true;
+end $$;
+
+
+-- What members write to each other --------------------------------------------------------------------------
+
+-- One pace for everything that a member writes to others, wherever it is written.
+create function app.keep_message_pace() returns void
+language plpgsql security definer set search_path = app, pg_temp as $$
+begin
+  perform app.keep_pace('messages', 30, '10 seconds');
+exception when raise_exception then
+  raise exception 'You are sending messages too fast.';
+end $$;
+
+-- Reading is open to suspended members too.
+create function app.chat_member() returns uuid
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  if not app.is_complete(auth.uid()) then
+    raise exception 'Sign in and register first.';
+  end if;
+  return auth.uid();
+end $$;
+
+-- What fifty people read is held to the town's rules. What two write to each other is theirs.
+create function app.check_words(p_scope text, p_text text) returns void
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  if p_scope = 'group' and app.has_blocked_word(p_text) then
+    raise exception 'Please keep the group respectful.';
+  end if;
+  if p_scope = 'group' and app.has_phone(p_text) then
+    raise exception 'Leave phone numbers out of group messages.';
+  end if;
+end $$;
+
+-- Without the blanks around it.
+create function app.check_message(p_scope text, p_text text, p_most int) returns text
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  text_sent text := regexp_replace(coalesce(p_text, ''), '^\s+|\s+$', '', 'g');
+begin
+  if char_length(text_sent) > p_most then
+    raise exception 'A message can be at most % characters long.', p_most;
+  end if;
+  if app.is_blank(text_sent) then
+    raise exception 'Write a message first.';
+  end if;
+  perform app.check_words(p_scope, text_sent);
+  return text_sent;
 end $$;

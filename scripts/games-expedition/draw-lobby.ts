@@ -1,4 +1,4 @@
-// Takes the picture of the expedition's lobby in the game itself: npx tsx scripts/expedition/draw-lobby.ts
+// Takes the picture of the expedition's lobby in the game itself: npx tsx scripts/games-expedition/draw-lobby.ts
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
@@ -23,7 +23,7 @@ await page.route('**/lobby-picture', (route) =>
 )
 await page.goto(new URL('lobby-picture', site.resolvedUrls!.local[0]).href)
 const picture = await page.evaluate<string>(
-  `import('/scripts/expedition/lobby-scene.ts').then((scene) => scene.takePicture())`,
+  `import('/scripts/games-expedition/lobby-scene.ts').then((scene) => scene.takePicture())`,
 )
 await writeFile(
   join(root, 'src/games/expedition/assets/lobby.webp'),

@@ -1,4 +1,4 @@
-"""Makes the people of the expedition: blender -b -P scripts/expedition/make-people.py
+"""Makes the people of the expedition: blender -b -P scripts/games-expedition/make-people.py
 (apt-get install blender python3-numpy). Guards and workers share one body, which the page dresses and moves;
 the guardian comes with clothes, bones and three clips."""
 
@@ -111,7 +111,7 @@ def write_body():
     cut(thing, SEAMS)
     points, triangles = mesh_of(thing)
     data = {
-        "source": "Made by scripts/expedition/make-people.py",
+        "source": "Made by scripts/games-expedition/make-people.py",
         "positions": np.round(points, 4).ravel().tolist(),
         "indices": triangles.ravel().tolist(),
         "shades": np.round(shades(points), 2).tolist(),
