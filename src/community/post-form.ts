@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { explain } from '../core/backend/call'
 import { keptForm } from '../core/forms/kept-form'
 import { requireWrite } from '../core/people/rights'
 import { type Dialog, type DialogOptions, openDialog } from '../ui/dialog'
@@ -36,7 +37,8 @@ export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void
     if (hasBlank(event.target as HTMLFormElement)) return
     const draft = write(kept.values)
     if (typeof draft === 'string') return show(draft)
-    if (!(await handOver(draft))) return show(refused)
+    const problem = await handOver(draft, refused)
+    if (problem) return show(problem)
     kept.forget()
     dialog.close()
     // The focus could not go there while the dialog lay over it.
@@ -66,12 +68,12 @@ export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void
   dialog.element.querySelector<HTMLElement>('input, select, textarea')?.focus()
 }
 
-/** Whether the composer has taken the post. It refuses while it holds another one. */
-export const handOver = async ({ title, body }: Draft): Promise<boolean> => {
+/** Nothing once the composer has taken the post, else the reason: `refused` while it holds another one. */
+export async function handOver({ title, body }: Draft, refused: string): Promise<string> {
   try {
-    return await window.TavroCommunity.prepareCommunityDraft(title, body)
-  } catch {
-    return false
+    return (await window.TavroCommunity.prepareCommunityDraft(title, body)) ? '' : refused
+  } catch (error) {
+    return explain(error)
   }
 }
 

@@ -182,8 +182,11 @@ test('the help with installing is in view on a small phone', async ({ town, memb
   await expect(page.locator('#installHelp')).toBeInViewport({ ratio: 1 })
 })
 
-test('feedback becomes a post that the member checks first', async ({ town, memberPage }) => {
+test('feedback becomes a post that the member checks first', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED/)
   const page = await memberPage(await town.member())
+  // The composer's code does not come for now.
+  await page.route(/\/assets\/feed-[^/]+\.js$/, (route) => route.abort())
   await page.goto('/')
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Feedback' }).first().click()
@@ -196,6 +199,10 @@ test('feedback becomes a post that the member checks first', async ({ town, memb
   await page.reload()
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Feedback' }).first().click()
+  await page.getByRole('button', { name: 'Review my feedback' }).click()
+  await expect(page.locator('#feedbackMessage')).toHaveText(/^This could not be loaded\. /)
+  await expect(page.getByLabel('Your opinion')).toHaveValue('The clock is late.')
+  await page.unrouteAll()
   await page.getByRole('button', { name: 'Review my feedback' }).click()
   await expect(page.locator('#post-body')).toHaveValue('The clock is late.')
   await page.getByRole('button', { name: 'Publish post' }).click()

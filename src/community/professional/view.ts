@@ -124,16 +124,15 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
 async function publish(event: Event): Promise<void> {
   event.preventDefault()
   if (hasBlank(event.target as HTMLFormElement)) return
-  if (!(await handOver(postOf(written.values)))) {
-    return change({
-      status: 'Finish your current post first, then return here. Your introduction has not been published.',
-    })
-  }
+  const problem = await handOver(postOf(written.values), UNFINISHED)
+  if (problem) return change({ status: problem })
   written.forget()
   change({ joining: false, status: READY })
   // Whoever closes the post without publishing it must not take it for done.
   setTimeout(() => network.status === READY && change({ status: '' }), 3 * SECOND)
 }
+const UNFINISHED =
+  'Finish your current post first, then return here. Your introduction has not been published.'
 const READY = 'Your introduction is ready. Review it and tap Publish post to join the network.'
 
 function joinPage() {

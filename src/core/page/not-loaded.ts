@@ -3,6 +3,7 @@ import { codeNamedIn, isWhatWasAsked } from '../../lib/served'
 import { MINUTE, SECOND } from '../../lib/time'
 import { keep, recall } from '../../ui/storage'
 import { endToast, toast } from '../../ui/toast'
+import { Failure } from '../backend/call'
 import { isFree } from './focus'
 
 // What happens when code does not come. After a release the host may have lost what a page that stayed open asks for.
@@ -53,6 +54,16 @@ export async function renewAtOnce(): Promise<void> {
   await findReason()
   if (reason === 'release' && recall(RENEWED, 'tab') !== ownCode()) renew()
 }
+
+/** Code that was called by name has not come; the message says what helps. */
+export class NotLoaded extends Failure {}
+
+// Whoever calls and does not ask whether it worked leaves it to the page to tell the member.
+addEventListener('unhandledrejection', (event) => {
+  if (!(event.reason instanceof NotLoaded)) return
+  event.preventDefault()
+  void tellNotLoaded()
+})
 
 /** For a tap that led nowhere. */
 export async function tellNotLoaded(): Promise<void> {

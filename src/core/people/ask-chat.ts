@@ -1,5 +1,6 @@
 import { during } from '../../ui/during'
 import { NO_LINE } from '../backend/call'
+import { NotLoaded } from '../page/not-loaded'
 import type { MemberId } from '../state'
 
 /**
@@ -12,8 +13,7 @@ export async function askForChat(control: HTMLElement, peer: MemberId, words = '
     return ''
   } catch (error) {
     if (!navigator.onLine) return NO_LINE
-    // Its code has not come.
-    if (error instanceof TypeError) return 'Chat is loading. Please try again.'
+    if (error instanceof NotLoaded || !window.TavroChat) return 'Chat is loading. Please try again.'
     return (error as Error).message || 'Could not open chat.'
   }
 }
