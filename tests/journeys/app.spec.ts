@@ -1,4 +1,5 @@
 import { expectAccessible } from '../support/accessible.ts'
+import { gate } from '../support/gate.ts'
 import { said } from '../support/said.ts'
 import { expect, test } from '../support/town.ts'
 import { workerReady } from '../support/worker.ts'
@@ -97,21 +98,32 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
   await expect(page.getByRole('dialog', { name: 'Search Tavro' })).toBeHidden()
 })
 
-test('on a phone the last thing found can be reached, and what does not fit is counted', async ({
+test('posts are found above events, whoever answers first; the last row can be reached, and others are counted', async ({
   town,
   memberPage,
 }) => {
   const member = await town.member()
   await town.sql(
+    `insert into town_events (kind, title, starts_at, status) values ('festival', 'Zamba night', now(), 'published')`,
+  )
+  await town.sql(
     `insert into threads (title, body, author_id) select 'Zamba ' || n, 'Again', $1 from generate_series(1, 10) n`,
     [member.id],
   )
   const page = await memberPage(member)
+  const answer = gate()
+  await page.route(/rpc\/tav_search$/, async (route) => {
+    await answer.opened
+    await route.continue()
+  })
   await page.goto('/')
   await page.waitForFunction(() => window.TavroSearch)
   await page.evaluate(() => window.TavroSearch!.open())
   await page.getByLabel('Search Tavro').last().fill('zamba')
-  await expect(page.getByRole('heading', { name: 'Posts 10' })).toBeVisible()
+  const sections = page.getByRole('dialog').getByRole('heading')
+  await expect(sections).toHaveText(['Festivals & events 1'])
+  answer.open()
+  await expect(sections).toHaveText(['Posts 10', 'Festivals & events 1'])
   await expect(page.getByText('and 2 more.')).toBeVisible()
   const last = page.getByRole('dialog').locator('.ss-row').last()
   await last.scrollIntoViewIfNeeded()

@@ -101,16 +101,16 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
 export const ticketsSold = async (event: string): Promise<number | null> =>
   (await state.sb!.rpc('town_event_tickets_sold', { p_event: event })).data
 
-/** The published events that the site search looks through. */
-export async function readForSearch() {
+/** The published events that the site search looks through, in the order of their start. */
+export async function readForSearch(): Promise<TownEvent[]> {
   const { data, error } = await state
     .sb!.from('town_events')
-    .select('id,title,starts_at,place,details')
+    .select(COLUMNS)
     .eq('status', 'published')
     .order('starts_at', { ascending: false })
     .limit(300)
   if (error) throw error
-  return data
+  return data.map(toEvent).reverse()
 }
 
 // ---- Writing: null when it is stored, else why it is not

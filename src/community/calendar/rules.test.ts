@@ -8,6 +8,7 @@ import {
   isPast,
   koboOf,
   listed,
+  nearest,
   ownTime,
   problemWith,
   type TownEvent,
@@ -70,6 +71,17 @@ test('lists hold what is published, the past latest first', () => {
     ['next'],
     ['next'],
     [],
+  ])
+})
+
+test('where not all fit, the next events are shown, and of the past what is missing', () => {
+  const day = (id: string) => event({ id, startsAt: at(`2026-06-${id}`), endsAt: null })
+  const all = ['01', '02', '03', '11', '12', '13'].map(day)
+  const ids = (most: number) => nearest(all, most, at('2026-06-10')).map((one) => one.id)
+  expect([ids(2), ids(5), ids(9)]).toEqual([
+    ['11', '12'],
+    ['02', '03', '11', '12', '13'],
+    ['01', '02', '03', '11', '12', '13'],
   ])
 })
 

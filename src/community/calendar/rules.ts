@@ -75,6 +75,14 @@ export function listed(events: TownEvent[], list: string, now = Date.now()): Tow
   return list === 'upcoming' ? published : published.filter((event) => kindOf(event) === list)
 }
 
+/** As many of these as fit, in their order: what is over gives way first, and of that what has been over the longest. */
+export function nearest<Event extends Times>(events: Event[], most: number, now = Date.now()): Event[] {
+  const past = events.filter((event) => isPast(event, now))
+  const coming = events.filter((event) => !isPast(event, now)).slice(0, most)
+  const shown = new Set([...past.reverse().slice(0, most - coming.length), ...coming])
+  return events.filter((event) => shown.has(event))
+}
+
 export const kindOf = ({ kind }: TownEvent) => (Object.hasOwn(KINDS, kind) ? kind : 'other')
 
 // ---- Times: the town's clock is an hour ahead of UTC all year

@@ -223,6 +223,8 @@ export interface Community {}
 export interface Finder {
   /** The heading over its rows. */
   name: string
+  /** Where they stand below what members wrote; last unless set. */
+  order?: number
   /** How many fit all the words, and the rows of the first of them. */
   find(words: string[], most: number): Found | Promise<Found>
 }

@@ -74,7 +74,8 @@ interface Item {
 
 const categoryOf = ({ category }: { category: string }) => CAT[category]?.name ?? 'Daily Update'
 
-const KINDS: { kind: string; name: string; rowOf: (item: Item) => Row }[] = [
+/** What members wrote, in the order in which it is shown. */
+export const WRITTEN: { kind: string; name: string; rowOf: (item: Item) => Row }[] = [
   {
     kind: 'post',
     name: 'Posts',
@@ -117,7 +118,7 @@ export async function findWritten(words: string[]): Promise<{ name: string; foun
     people: { id: string }[]
   }
   holdPeople(answer.people)
-  return KINDS.map(({ kind, name, rowOf }) => {
+  return WRITTEN.map(({ kind, name, rowOf }) => {
     const { count, rows } = answer[kind]!
     return { name, found: { count, rows: rows.map(rowOf) } }
   })
@@ -127,7 +128,7 @@ export async function findWritten(words: string[]): Promise<{ name: string; foun
 export async function countWritten(words: string[]): Promise<Map<string, number> | null> {
   const { data } = await state.sb!.rpc('tav_search_counts', { p_words: words })
   const counts = data as Record<string, number> | null
-  return counts && new Map(KINDS.map(({ kind, name }) => [name, counts[kind]!]))
+  return counts && new Map(WRITTEN.map(({ kind, name }) => [name, counts[kind]!]))
 }
 
 /** Everything that a member has published, newest first. */

@@ -11,6 +11,7 @@ import type { LiveSession } from '../rules'
 export default [
   {
     name: 'Live classes',
+    order: 10,
     async find(words, most) {
       if (!live.loaded) await loadSessions()
       const open = live.sessions.filter(({ status }) => status !== 'cancelled').reverse()

@@ -6,6 +6,7 @@ import { chat, loadGroups } from './record'
 export default [
   {
     name: 'Chatrooms',
+    order: 30,
     async find(words, most) {
       if (chat.groupsLoaded !== true) await loadGroups()
       const open = chat.groups.filter((room) => !room.archived)
