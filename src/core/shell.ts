@@ -53,9 +53,10 @@ if ('serviceWorker' in navigator) {
   navigator.serviceWorker.addEventListener('message', ({ data }) => {
     if (data?.type === 'tavro-pushed' && isHearing()) void putAway(data.tag)
     // A tapped notice leads to what it tells of, in the window that is there.
-    if (data?.type !== 'tavro-open') return
+    // One without an address only brings this window to the front.
+    if (data?.type !== 'tavro-open' || !data.hash) return
     uncover()
-    follow(String(data.hash ?? ''))
+    follow(String(data.hash))
   })
 }
 

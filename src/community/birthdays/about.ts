@@ -3,7 +3,7 @@ import type { About } from '../../core/features/feature'
 export default {
   entries: {
     birthday: {
-      search: ['🎂', 'My birthday', 'Optional shout-outs and birthday badge', 'birthday cake celebrate', 125],
+      search: ['🎂', 'My birthday', 'Optional shout-outs and birthday badge', 'birthday cake celebrate', 146],
     },
   },
   taps: ['birthday', 'data-birthday-open'],

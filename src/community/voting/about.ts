@@ -13,6 +13,7 @@ export default {
       narrow: true,
     },
   },
+  memberTaps: ['voting'],
   load: () => import('./voting'),
 } satisfies About
 

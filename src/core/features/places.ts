@@ -52,7 +52,10 @@ export const titleOf = ({ tool, menu, search }: Partial<Located>) => tool?.[1] ?
 export function addressNow(current: string): string {
   const { item, address = '', also } = placeNow()
   if (item && state.open) return item + state.open
-  return address || (also?.includes(current) ? current : '')
+  if (address) return address
+  // A further address stays, unless it belongs to a place that is not open yet.
+  const isKept = also?.includes(current) && !places.some((place) => place.address === current)
+  return isKept ? current : ''
 }
 
 const OWN_ADDRESSES = places.flatMap(({ address, item, also = [] }) =>

@@ -53,7 +53,11 @@ addTaps({
   'data-open': openPost,
   'data-cat': (cat) => {
     const place = places.find((one) => one.cat === cat)
-    if (place) go(place.name)
+    if (!place) return
+    const top = scrollY
+    go(place.name)
+    // The categories of posts share one list, in which the reading goes on.
+    if (place.section === 'listView') scrollTo({ top })
   },
   'data-visitor-category': preview,
   'data-visitor-login': () => openSignIn(),

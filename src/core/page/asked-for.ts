@@ -1,5 +1,5 @@
 import { keep, recall } from '../../ui/storage'
-import { addressNow, openAddress, placeNamed } from '../features/places'
+import { addressNow, openAddress, placeFor } from '../features/places'
 
 // A visitor who asks for a place for members signs in first, and the way goes on from there: in this tab, or in the one
 // that the e-mailed link opens.
@@ -8,7 +8,7 @@ const KEY = 'tavro-asked-for'
 
 /** The place of this name, or the one that still stands in `state`. */
 export const rememberPlace = (name?: string) =>
-  keep(KEY, (name && placeNamed(name)?.address) || addressNow(location.hash))
+  keep(KEY, (name && placeFor(name)?.address) || addressNow(location.hash))
 export const forgetPlace = () => keep(KEY, null)
 
 export function leadOn(): void {

@@ -66,7 +66,11 @@ export async function carryOut(name: string, control: HTMLElement): Promise<void
   const id = name.startsWith('data-') ? control.getAttribute(name) : control.dataset.id
   if (tap) return void tap(id ?? '', control)
   const place = placeFor(name)
-  if (place) return isOne(place.who) ? go(place.name) : toast('This section is for moderators.')
+  if (place) {
+    if (isOne(place.who)) return go(place.name)
+    // Of the moderators' tools others need not hear.
+    return place.tool ? undefined : toast('This section is for moderators.')
+  }
   const feature = find(awaited, name)
   // What it leads to is still to come, or has been taken out.
   if (!feature) return toast(PART_SET_UP)

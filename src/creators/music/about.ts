@@ -5,6 +5,7 @@ export default {
     viveverove: {
       address: '#viveverove',
       label: 'Arkelo Viveverove',
+      tall: true,
       menu: [60, 'Arkelo Viveverove'],
       preview: [
         'Arkelo Viveverove',

@@ -14,6 +14,7 @@ export default {
       narrow: true,
     },
   },
+  memberTaps: ['arena'],
   load: () => import('./arena'),
 } satisfies About
 

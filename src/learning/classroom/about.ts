@@ -5,7 +5,7 @@ export default {
     'classes-waiting': { who: 'moderators', icon: 'classroom', tool: [35, 'Classes to approve'] },
   },
   taps: ['data-dc', 'classes-waiting'],
-  memberTaps: ['data-dc-open'],
+  memberTaps: ['data-dc-open', 'classroom'],
   links: ['#class-'],
   offers: { TavroDigitalClassroom: ['open'] },
   load: () => import('./classroom'),

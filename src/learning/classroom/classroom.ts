@@ -160,6 +160,7 @@ const acts: Record<string, Act> = {
 export default {
   taps: {
     'data-dc-open': () => TavroDigitalClassroom.open(),
+    classroom: () => TavroDigitalClassroom.open(),
     'data-dc': (act, control) =>
       acts[act] && during(control, Promise.resolve(acts[act](control.dataset.id ?? '', control))),
     'classes-waiting'() {

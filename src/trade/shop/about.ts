@@ -4,8 +4,15 @@ import type { About } from '../../core/features/feature'
 // `npm run dev` shows it at /test/shop.html.
 export default {
   places: {
-    pos: { who: 'everybody', section: 'posView', opener: 'openSaleApp' },
+    pos: {
+      who: 'everybody',
+      address: '#shop-counter',
+      closed: true,
+      section: 'posView',
+      opener: 'openSaleApp',
+    },
   },
+  memberTaps: ['shop-counter'],
   load: () => import('./shop'),
 } satisfies About
 
