@@ -1,5 +1,5 @@
 import { rowsChanged } from '../core/backend/backend'
-import { dropPhotos } from '../core/backend/files'
+import { dropPhotos, dropPhotosOfPost } from '../core/backend/files'
 import { backToList } from '../core/page/actions'
 import { render, renderPlace } from '../core/page/frame'
 import { openRegister, openSignIn } from '../core/page/panels'
@@ -70,10 +70,8 @@ const isConfirmed = (type: 'thread' | 'reply', id: string) =>
 async function deletePost(button: HTMLElement): Promise<void> {
   const post = state.threads.find((thread) => thread.id === state.open)
   if (!post || !canModerate(post.authorId) || !isConfirmed('thread', post.id)) return
-  const files = [...post.images, ...repliesTo(post.id).flatMap((reply) => reply.images)]
-  if (!(await deleteRow('threads', post.id, files, button))) {
-    return toast('The post was not deleted. Try again.')
-  }
+  if (!(await deleteRow('threads', post.id, button))) return toast('The post was not deleted. Try again.')
+  void dropPhotosOfPost()
   state.threads = state.threads.filter((one) => one.id !== post.id)
   // The member may have gone on to another place meanwhile.
   if (state.open === post.id) backToList()
@@ -85,24 +83,14 @@ async function deleteComment(id: string, button: HTMLElement): Promise<void> {
   const reply = state.replies.find((one) => one.id === id)
   if (!reply || !canModerate(reply.authorId) || !isConfirmed('reply', id)) return
   const goes = repliesTo(reply.threadId).filter((one) => one.id === id || one.parentId === id)
-  const files = goes.flatMap((one) => one.images)
-  if (!(await deleteRow('replies', id, files, button))) {
-    return toast('The comment was not deleted. Try again.')
-  }
+  if (!(await deleteRow('replies', id, button))) return toast('The comment was not deleted. Try again.')
+  void dropPhotos(goes.flatMap((one) => one.images))
   state.replies = state.replies.filter((one) => !goes.includes(one))
   state.confirm = null
   render()
   toast('Comment deleted')
 }
 
-/** The files go only once the row is gone; a file that stays behind harms nobody. */
-async function deleteRow(
-  table: 'threads' | 'replies',
-  id: string,
-  files: string[],
-  button: HTMLElement,
-): Promise<boolean> {
-  const deleted = rowsChanged(await during(button, state.sb!.from(table).delete().eq('id', id).select('id')))
-  if (deleted) dropPhotos(files)
-  return deleted
-}
+/** Whether the row is gone; only then may its files go. */
+const deleteRow = async (table: 'threads' | 'replies', id: string, button: HTMLElement) =>
+  rowsChanged(await during(button, state.sb!.from(table).delete().eq('id', id).select('id')))

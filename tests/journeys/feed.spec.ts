@@ -676,11 +676,14 @@ test('who deletes is asked first; then the post is gone everywhere, with its com
   await expect(said(guest)).toHaveText('Comment deleted')
   await expect(guest.getByText('Not mine.')).toHaveCount(0)
 
+  // The page holds the latest comments alone.
+  await town.sql(
+    `insert into replies (thread_id, body, author_id) select $1, 'Not mine either.', $2 from generate_series(1, 120)`,
+    [post, bola.id],
+  )
   await card(author, 'Lost and found').getByRole('button', { name: 'Delete post' }).click()
   const question = author.getByRole('alertdialog')
   await question.getByRole('button', { name: 'Keep it' }).click()
-  // The page takes away the pictures that it knows of.
-  await expect(author.getByText('My hat!')).toBeVisible()
   await author.getByRole('button', { name: 'Delete post' }).click()
   await question.getByRole('button', { name: 'Delete post' }).click()
   await expect(said(author)).toHaveText('Post deleted')

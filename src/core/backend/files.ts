@@ -47,20 +47,26 @@ let uploaded = new WeakMap<Blob, string>()
 export async function dropPhotos(paths: readonly string[]): Promise<void> {
   if (!paths.length) return
   uploaded = new WeakMap()
-  await state
-    .sb!.storage.from(BUCKET)
-    .remove([...new Set(paths.flatMap((path) => [path, smallerOf(path)]))])
-    .catch(() => {})
+  await remove(BUCKET, [...new Set(paths.flatMap((path) => [path, smallerOf(path)]))]).catch(() => {})
+}
+
+/** Removes the photos of a post that this member has just deleted, and of its comments: the database knows them all. */
+export async function dropPhotosOfPost(): Promise<void> {
+  const { data } = await state.sb!.rpc('tav_loose_files')
+  await dropPhotos(data ?? [])
 }
 
 /** Removes all that this member has sent and nothing shows any more. */
 export async function dropMyFiles(): Promise<void> {
-  const { storage } = state.sb!
   const { data } = await state.sb!.rpc('tav_my_files')
-  for (const [bucket, paths] of Object.entries((data ?? {}) as Record<string, string[]>)) {
-    // The service takes at most a thousand at a time.
-    while (paths.length) await storage.from(bucket).remove(paths.splice(0, 1000))
-  }
+  for (const [bucket, paths] of Object.entries((data ?? {}) as Record<string, string[]>))
+    await remove(bucket, paths)
+}
+
+/** The service takes at most a thousand at a time. */
+async function remove(bucket: string, paths: string[]): Promise<void> {
+  for (let next = 0; next < paths.length; next += 1000)
+    await state.sb!.storage.from(bucket).remove(paths.slice(next, next + 1000))
 }
 
 async function put(file: Blob, way?: Way): Promise<string> {
