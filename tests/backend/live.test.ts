@@ -311,3 +311,45 @@ test('whoever is suspended or hosts no longer leaves the room, and it closes wit
     member_id: null,
   })
 })
+
+test.each([
+  ['is moved', `update live_sessions set starts_at = now() + interval '1 day'`, ['meeting'], [], []],
+  [
+    'is cancelled',
+    `update live_sessions set status = 'cancelled'`,
+    ['meeting'],
+    ['live', 'meeting'],
+    ['meeting'],
+  ],
+  ['is deleted', 'delete from live_sessions', ['meeting'], ['live'], []],
+])(
+  'when a planned class %s, the pages of those who wait and who let them in hear it',
+  async (_, change, ...heard) => {
+    const [guest, host] = [await town.member(), await town.member()]
+    const id = crypto.randomUUID()
+    await town.sql(`
+    insert into hosts (user_id) values ('${host.id}');
+    insert into tav_live_requests (user_id, reason, status) values ('${host.id}', 'Yam barns', 'approved');
+    insert into live_sessions (id, host_id, title, starts_at) values ('${id}', '${host.id}', 'Yam barns', now());
+    insert into app.live_people (session_id, member_id, state) values ('${id}', '${guest.id}', 'waiting')`)
+    const told = () =>
+      Promise.all(
+        [guest.id, host.id, ids.moderator!].map(async (member) => {
+          const [row] = await town.sql<{ topics: Record<string, number> }>(
+            `select topics from tav_told where member_id = '${member}'`,
+          )
+          return row?.topics ?? {}
+        }),
+      )
+    const before = await told()
+    await town.as(signedIn(host.id), `${change} where id = '${id}'`)
+    const after = await told()
+    expect(
+      after.map((topics, who) =>
+        Object.keys(topics)
+          .filter((topic) => topics[topic] !== before[who]![topic])
+          .sort(),
+      ),
+    ).toEqual(heard)
+  },
+)
