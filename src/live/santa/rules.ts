@@ -11,7 +11,7 @@ interface Visits {
 export const PAUSE = 20 * MINUTE
 const MOST_A_DAY = 3
 
-const isSeason = (now: number) => ['12', '01'].includes(lagosDay(now).slice(5, 7))
+export const isSeason = (now: number) => ['12', '01'].includes(lagosDay(now).slice(5, 7))
 
 /** He comes by himself at most three times a day, and not soon again. */
 export const mayVisit = (visits: Visits | null, now: number) =>

@@ -11,11 +11,10 @@ import { keep, recall, recallJson } from '../../ui/storage'
 import { toVisits, withVisit } from './rules'
 import './santa.css'
 import sheet from './santa-sprites-clean.png'
-import { rest, VISITS } from './watch'
+import { MUTED, rest, VISITS } from './watch'
 
 // Santa walks along the foot of the page, or stops there and greets the town.
 
-const MUTED = 'tavro-santa-muted'
 let muted = recall(MUTED) === '1'
 
 const TavroSanta = { play }
@@ -50,7 +49,7 @@ export async function visit(): Promise<void> {
   if (isLoaded && !figure && !isBusy()) come()
 }
 
-/** What the member does goes first: a call or class, a talk, a form, a menu, a picture that fills the screen. */
+/** What the member does goes first: a call or class, a talk, a form, a menu, a picture that fills the screen, a paid advert. */
 function isBusy(): boolean {
   return Boolean(
     document.hidden ||
@@ -59,7 +58,7 @@ function isBusy(): boolean {
       ['live', 'session', 'chat'].includes(state.view) ||
       window.TavroLiveAudioContext?.room ||
       window.TavroPrivateCalls?.context?.().call ||
-      document.querySelector('.voice-bar') ||
+      document.querySelector('.voice-bar, .scroll-sponsor') ||
       document.activeElement?.matches('input, textarea, select'),
   )
 }

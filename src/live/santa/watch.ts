@@ -3,8 +3,9 @@ import { state } from '../../core/state'
 import { ms, SECOND } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
 import { poll } from '../../ui/poll'
+import { startSound } from '../../ui/sound'
 import { keep, recall, recallJson } from '../../ui/storage'
-import { mayVisit, PAUSE, toVisits } from './rules'
+import { isSeason, mayVisit, PAUSE, toVisits } from './rules'
 
 // Awake on every page: Santa comes by himself now and then, and when a moderator lets him greet everybody.
 
@@ -63,6 +64,12 @@ poll(async () => {
     await (await import('./santa')).visit()
   }
 }, 4 * SECOND)
+
+export const MUTED = 'tavro-santa-muted'
+/** Browsers let him be heard only if the page was touched before. */
+const wakeSound = () => isSeason(Date.now()) && recall(MUTED) !== '1' && startSound()
+addEventListener('click', wakeSound)
+addEventListener('keydown', wakeSound)
 
 // ---- For moderators
 

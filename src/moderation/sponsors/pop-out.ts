@@ -85,7 +85,7 @@ function look(): void {
 function show(): void {
   shown = source()!
   card = document.createElement('aside')
-  card.className = 'sp-pop'
+  card.className = 'sp-pop scroll-sponsor'
   card.ariaLabel = 'Sponsored advert'
   render(
     html`<div class="sp-head">
