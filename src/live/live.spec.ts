@@ -159,7 +159,7 @@ test('a class on YouTube needs its link, and a moderator clears it away', async 
   await page.getByRole('button', { name: 'Save session' }).click()
   await expect(page.getByLabel('Title')).toBeFocused()
   await page.getByLabel('Title').fill('Yoruba for beginners')
-  await page.getByLabel('How you’ll stream').selectOption('Through YouTube')
+  await page.getByLabel("How you'll stream").selectOption('Through YouTube')
   // The phone loads the page anew while the member looks the link up.
   await page.reload()
   await expect(page.getByLabel('Title')).toHaveValue('Yoruba for beginners')
