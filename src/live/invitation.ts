@@ -64,12 +64,17 @@ export async function refreshInvitation(): Promise<void> {
 }
 
 /** Asks for a session with this topic, or for another topic of the request that waits. */
-export async function requestSession(reason: string): Promise<void> {
+export async function requestSession(reason: string): Promise<Invitation> {
   const me = uid()
   const own = await ask<Invitation>(state.sb!.rpc('tav_live_link_request', { p_reason: reason }))
   if (me !== uid()) throw new Error('Your account changed. Reopen Tavro Live.')
   invitation.own = own
+  return own
 }
+
+/** The member's own invitation, if it leads to this session. */
+export const invitationFor = (session: string) =>
+  invitation.own?.session_id === session ? invitation.own : null
 
 const AGAIN = 10 * SECOND
 
@@ -81,7 +86,7 @@ function settingsOf(id: string): Settings | undefined {
   return known
 }
 
-async function loadSettings(id: string): Promise<void> {
+export async function loadSettings(id: string): Promise<void> {
   const { settings } = invitation
   const before = settings.get(id)
   settings.set(id, { ...before, at: Date.now(), error: undefined })
@@ -95,8 +100,8 @@ async function loadSettings(id: string): Promise<void> {
 
 /** Guests can come: the host may go live. Who came by a request of their own need not ask for that. */
 export const isReady = (id: string) => {
-  const { own } = invitation
-  return (own?.session_id === id && !isClosed(own)) || settingsOf(id)?.configured === true
+  const own = invitationFor(id)
+  return (own && !isClosed(own)) || settingsOf(id)?.configured === true
 }
 
 // ---- What the host sees
@@ -125,8 +130,8 @@ export function hostCard() {
         ? html`<p>Ask for a fresh approval for your next meeting.</p>`
         : html`${linkField(token, 'Private invitation link')}
             <div class="row-of">
-              <button class="btn small" type="button" @click=${() => copyLink(token, COPIED)}>Copy link</button>
-              <button class="btn small" type="button" @click=${() => shareInvitation(token, 'Join my meeting. Sign into Tavro first.')}>Share link</button>
+              <button class="btn small" type="button" @click=${() => copyInvitation(token)}>Copy link</button>
+              <button class="btn small" type="button" @click=${() => shareInvitation(token)}>Share link</button>
             </div>
             <p class="soft">
               Share with your guests, including other Tavro members. They sign into Tavro and tap Join. No meeting
@@ -147,12 +152,15 @@ export function hostCard() {
 }
 
 /** The way in for the guests of a session, for its host. */
-export function hostPanel(id: string) {
-  if (invitation.own?.session_id === id) return hostCard()
+export const hostPanel = (id: string) =>
+  html`<div class="stack" data-private-live-host=${id}>${linkOf(id)}</div>`
+
+function linkOf(id: string) {
+  if (invitationFor(id)) return hostCard()
   const settings = settingsOf(id)
   if (settings?.error) {
     return html`<p class="status" role="status">${settings.error}</p>
-      <div><button class="btn small" type="button" @click=${() => loadSettings(id)}>Try again</button></div>`
+      <div><button class="btn small" type="button" data-private-retry=${id}>Try again</button></div>`
   }
   const token = settings?.token
   if (!token) return html`<p class="status" role="status">Preparing your invitation link…</p>`
@@ -161,8 +169,8 @@ export function hostPanel(id: string) {
     ${begins(id)}
     ${linkField(token, 'Invitation link')}
     <div class="row-of">
-      <button class="btn small" type="button" @click=${() => copyLink(token, COPIED_HERE)}>Copy link</button>
-      <button class="btn small" type="button" @click=${() => shareInvitation(token)}>Share link</button>
+      <button class="btn small" type="button" data-private-copy=${id}>Copy link</button>
+      <button class="btn small" type="button" data-private-share=${id}>Share link</button>
     </div>
     <p class="soft">
       Share with your guests or paste into an Tavro chat. Guests sign into Tavro; no meeting username or password is
@@ -183,25 +191,32 @@ const linkField = (token: string, label: string) => html`<label class="field">
 </label>`
 const selectAll = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select()
 
-const COPIED = 'Meeting link copied. Paste it into an Tavro chat or send it to your guests.'
-const COPIED_HERE = 'Link copied. Paste into an Tavro chat or share with your guests.'
+/** Of the invitation that came with the member's own request, and of any other. */
+const WORDS = {
+  own: {
+    text: 'Join my meeting. Sign into Tavro first.',
+    copied: 'Meeting link copied. Paste it into an Tavro chat or send it to your guests.',
+  },
+  other: {
+    text: 'Sign into Tavro and join my meeting.',
+    copied: 'Link copied. Paste into an Tavro chat or share with your guests.',
+  },
+}
+const wordsFor = (token: string) => WORDS[token === invitation.own?.token ? 'own' : 'other']
 
-async function copyLink(token: string, done: string): Promise<void> {
-  toast((await copyText(meetingLink(token))) ? done : 'Copy the invitation link above.')
+export async function copyInvitation(token: string): Promise<void> {
+  const isCopied = await copyText(meetingLink(token))
+  toast(isCopied ? wordsFor(token).copied : 'Copy the invitation link above.')
 }
 
 /** By the device's share sheet, or into the clipboard. */
-export async function shareInvitation(
-  token: string,
-  text = 'Sign into Tavro and join my meeting.',
-): Promise<void> {
-  const meeting = { title: 'Tavro meeting', text, url: meetingLink(token) }
-  if ((await shareSheet(meeting)) === 'unavailable') await copyLink(token, COPIED_HERE)
+export async function shareInvitation(token: string): Promise<void> {
+  const meeting = { title: 'Tavro meeting', text: wordsFor(token).text, url: meetingLink(token) }
+  if ((await shareSheet(meeting)) === 'unavailable') await copyInvitation(token)
 }
 
 /** The token of a session's link, if the host's page knows it. */
-export const tokenOf = (id: string) =>
-  invitation.own?.session_id === id ? invitation.own.token : settingsOf(id)?.token
+export const tokenOf = (id: string) => (invitationFor(id) ?? settingsOf(id))?.token
 
 /** Leads to the session of the invitation, which is made if it is not there. */
 async function openMeeting({ currentTarget }: Event): Promise<void> {
@@ -226,3 +241,22 @@ async function prepare(): Promise<void> {
   invitation.own = own
   if (own.session_id) go('session', own.session_id)
 }
+
+// ---- For everybody else
+
+export const backToLive = html`<button class="btn plain back" type="button" data-action="live">← Tavro Live</button>`
+
+/** In place of a session that the member may not see, or that is not there. */
+export const privateMeeting = () => html`<div class="empty">
+  <h1>Private meeting</h1>
+  <p>
+    Open the current invitation link from your host and sign into Tavro to join. No meeting username or password is
+    needed.
+  </p>
+  ${state.session ? nothing : html`<button class="btn" type="button" data-action="sign-in">Sign in to join</button>`}
+</div>`
+
+/** Stands before the button that asks for a session. */
+export const linkComes = html`<p class="soft">
+  Your private invitation link is created automatically. No meeting username or password is needed.
+</p>`

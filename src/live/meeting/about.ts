@@ -2,8 +2,8 @@ import type { About } from '../../core/features/feature'
 
 export default {
   links: ['#meeting='],
-  taps: ['data-mi', 'data-tavm'],
+  taps: ['data-tavm'],
   adds: ['live-ways', 'session-people'],
-  offers: { TavroMeetingLinks: ['openLink'] },
+  offers: { TavroMeetingLinks: ['openLink'], TavroMeetingInvite: ['share'] },
   load: () => import('./meeting'),
 } satisfies About

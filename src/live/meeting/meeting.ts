@@ -1,8 +1,26 @@
+import { html } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
+import { renderPlace } from '../../core/page/frame'
 import { isMine } from '../../core/people/people'
+import { isId } from '../../lib/ids'
+import { SECOND } from '../../lib/time'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
-import { hostPanel, isReady, shareInvitation, tokenOf } from '../invitation'
+import {
+  backToLive,
+  hostCard,
+  hostPanel,
+  type Invitation,
+  invitation,
+  invitationFor,
+  isReady,
+  linkComes,
+  privateMeeting,
+  refreshInvitation,
+  requestSession,
+  shareInvitation,
+  tokenOf,
+} from '../invitation'
 import '../live.css'
 import { openId, sessionNamed } from '../record'
 import { forgetLink, joinEntry, openLink, redrawOffer, takeLink } from './join'
@@ -15,11 +33,37 @@ import {
   peopleButton,
   refreshPeople,
 } from './people'
-import { endWaiting } from './waiting'
+import { endWaiting, waitFor } from './waiting'
 
 // Meetings are private: guests come by a link, wait until the host admits them, and get their part there.
 
-const TavroMeetingLinks = { openLink }
+const REST = 10 * SECOND
+let askedAt = 0
+
+/** The member's own invitation, which came with a request to hold a session. */
+const TavroMeetingLinks = {
+  /** Takes a meeting link; false when it is none of this site. */
+  openLink,
+  get own(): Invitation | null {
+    return invitation.own && { ...invitation.own }
+  },
+  forSession: invitationFor,
+  /** Another text whenever something has become of it. */
+  signature: () => JSON.stringify(invitation.own),
+  hostCard,
+  fields: () => linkComes,
+  /** Asks for a session with the topic in the form's field `reason`. */
+  request: (form: HTMLFormElement) => requestSession(String(new FormData(form).get('reason') ?? '')),
+  /** Reads it anew, at most every ten seconds. What goes wrong is told to whoever insists. */
+  async refresh(force = false): Promise<void> {
+    if (!force && Date.now() - askedAt < REST) return
+    askedAt = Date.now()
+    await refreshInvitation().catch((error) => {
+      if (force) throw error
+    })
+  },
+  afterConfigure: () => TavroMeetingLinks.refresh(true),
+}
 
 export const TavroMeetingRoom = {
   /** What the database says of the session that is open; null until it has answered. */
@@ -27,10 +71,19 @@ export const TavroMeetingRoom = {
     return meeting.state
   },
   refresh: refreshPeople,
+  /** Lets a guest wait for the host of a session. */
+  wait: (session: string) => (isId(session) ? waitFor(session) : undefined),
 }
 
-/** The invitation of a session, for its host. */
-const TavroPrivateLive = { hostPanel, isReady }
+const TavroPrivateLive = {
+  /** The invitation of a session, for its host. */
+  hostPanel,
+  /** Guests can come by it. */
+  isReady,
+  /** In place of a session that the member may not see. */
+  joinView: (_session?: string) => html`${backToLive}${privateMeeting()}`,
+  sync: renderPlace,
+}
 
 const TavroMeetingInvite = {
   /** Shares the invitation of the open session. */
@@ -56,6 +109,8 @@ expose('TavroMeetingRoom', TavroMeetingRoom)
 expose('TavroPrivateLive', TavroPrivateLive)
 expose('TavroMeetingInvite', TavroMeetingInvite)
 
+const ENDS = ['close-people', 'cancel-wait']
+
 export default {
   links: { '#meeting=': takeLink },
   adds: { 'live-ways': joinEntry, 'session-people': peopleButton },
@@ -64,8 +119,11 @@ export default {
     redrawOffer()
   },
   taps: {
-    'data-mi': (what) => what === 'share' && TavroMeetingInvite.share(),
-    'data-tavm': (what, button) => (what === 'people' ? openPeople() : command(what, button)),
+    'data-tavm'(what, button) {
+      if (what === 'people') return openPeople()
+      // The dialogs see to their own ends.
+      if (!ENDS.includes(what)) return command(what, button)
+    },
   },
   signedOut() {
     forgetPeople()

@@ -21,7 +21,11 @@ export function waitFor(id: string): void {
   keep(KEY, id, 'tab')
   // A tap beside it may be a slip.
   const mayClose = (beside: boolean) => !beside && leave()
-  dialog = openDialog({ title: 'Waiting room', closeLabel: 'Leave waiting room', mayClose }, body(WAITING))
+  const closedBy = { 'data-tavm': 'cancel-wait' }
+  dialog = openDialog(
+    { title: 'Waiting room', closeLabel: 'Leave waiting room', closedBy, mayClose },
+    body(WAITING),
+  )
   stop = whenTold('meeting', check, 3 * SECOND, { inBackground: true })
 }
 
@@ -39,7 +43,7 @@ const WAITING = 'Waiting for the host to admit you. Your camera and microphone a
 const body = (status: string, startsAt = 0) => html`
   ${startsAt > Date.now() ? html`<p><b>Starts ${fmtHere(startsAt)}</b></p>` : nothing}
   <p role="status">${status}</p>
-  <button class="btn wide" type="button" data-tavm="cancel-wait" @click=${leave}>Leave waiting room</button>`
+  <button class="btn wide" type="button" data-tavm="cancel-wait">Leave waiting room</button>`
 
 function leave(): boolean {
   const left = session

@@ -7,6 +7,7 @@ export default {
     'data-lh',
     'data-live-audio',
     'data-live-camera',
+    'data-live-fit',
     'data-lr',
     'data-teach-board',
   ],

@@ -5,7 +5,7 @@ import { drawingSurface } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'
 import { toast } from '../../ui/toast'
 import { FRAME } from './rules'
-import { showBoard, shown, stopShowing } from './sheets'
+import { isBoardShown, showBoard, stopShowing } from './sheets'
 import { isHost, isIn, sessionNow } from './visit'
 
 // A board on which the host writes, draws and types. It stays private until the host shows it to the class.
@@ -21,6 +21,11 @@ let pen: CanvasRenderingContext2D | undefined
 let owner = ''
 let steps: ImageData[] = []
 let nextLine = FIRST_LINE
+const SIZES = [
+  ['Small', 4],
+  ['Medium', 9],
+  ['Large', 18],
+] as const
 const tool = { isEraser: false, colour: '#124c38', size: 9 }
 let isBusy = false
 let status = ''
@@ -40,14 +45,16 @@ export function openBoard(): void {
   }
   if (owner !== `${uid()} ${session.id}`) clearBoard()
   owner = `${uid()} ${session.id}`
-  status = isShown()
+  status = isBoardShown()
     ? 'Your board is currently visible to members.'
     : 'Your board is private until you tap Show board.'
   dialog ??= openDialog(
     {
       title: 'Teaching board',
       className: 'lr-board',
-      closeLabel: 'Close tools',
+      // The board speaks of this button, which stands in place of the ×.
+      back: nothing,
+      beside: html`<button class="btn small" type="button" @click=${closeBoard}>Close tools</button>`,
       onClose: () => (dialog = null),
     },
     content(),
@@ -60,8 +67,6 @@ export function clearBoard(): void {
   steps = []
   if (pen) wipe(pen)
 }
-
-const isShown = () => shown()?.kind === 'board'
 
 // ---- Drawing
 
@@ -171,9 +176,7 @@ function content() {
       <label class="row-of">
         Size
         <select aria-label="Pen size" @change=${(event: Event) => choose({ size: Number((event.target as HTMLSelectElement).value) })()}>
-          <option value="4">Small</option>
-          <option value="9" selected>Medium</option>
-          <option value="18">Large</option>
+          ${SIZES.map(([label, size]) => html`<option value=${size} ?selected=${size === tool.size}>${label}</option>`)}
         </select>
       </label>
       ${button('Undo', undo)}
@@ -196,7 +199,7 @@ function content() {
     <div class="actions">
       ${button('Save picture', () => pen!.canvas.toBlob((file) => file && saveFile(file, 'Tavro-teaching-board.png')))}
       ${
-        isShown()
+        isBoardShown()
           ? button('Stop showing', () => {
               stopShowing()
               say('Board sharing stopped. Your drawing is still here.')

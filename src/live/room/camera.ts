@@ -1,6 +1,8 @@
 import { openCamera } from '../../ui/room/room'
 import { countCameras } from './flip'
-import { allow, checkRights, rights, whileAllowed } from './microphone'
+import { reveal } from './full'
+import { prepare } from './joining'
+import { allow, checkRights, rights, tellProblem, whileAllowed } from './microphone'
 import { deviceProblem } from './rules'
 import { isHost, isOn, now, own, redraw, send, switchOff, type Visit } from './visit'
 
@@ -20,35 +22,41 @@ export async function toggleCamera(): Promise<void> {
   visit.problem = ''
   redraw()
   try {
-    if (isHost()) await toggleHostCamera(visit)
+    if (isHost()) await setHostCamera(!isOn('camera'))
     else if (isOn('camera')) switchOff(own('camera'))
     else await showGuest(visit)
   } catch (error) {
     if (!isHost()) switchOff(own('camera'))
-    visit.problem =
-      (error as Error).name === 'NotAllowedError'
-        ? 'Camera permission was declined. Allow camera access in your device settings to use video.'
-        : deviceProblem(error as Error)
+    const isDeclined = (error as Error).name === 'NotAllowedError'
+    tellProblem(visit, isDeclined ? DECLINED : deviceProblem(error as Error, 'camera'))
   }
   isBusy = false
   redraw()
   void countCameras()
 }
 
+const DECLINED = 'Camera permission was declined. Allow camera access in your device settings to use video.'
+
 /** It stays in the room while it is off, and comes back at once. */
-async function toggleHostCamera(visit: Visit): Promise<void> {
+export async function setHostCamera(on: boolean): Promise<void> {
+  const { visit } = now
   const camera = own('camera')
-  if (!camera) await send(visit, await openCamera(HOST))
-  else await (camera.muted ? camera.unmute() : camera.mute())
+  if (camera) await (on ? camera.unmute() : camera.mute())
+  else if (on && visit.room) await send(visit, await openCamera(HOST))
+  else if (on) {
+    now.withCamera = true
+    await prepare()
+  }
   // After a lost connection it is as the host has left it.
   now.withCamera = isOn('camera')
+  if (on && visit.room) reveal()
 }
 
 async function showGuest(visit: Visit): Promise<void> {
   await checkRights()
   if (!rights.canSpeak) throw new Error('Wait for the host to invite you. Your camera stays off.')
   await whileAllowed('Your speaking turn has ended. Your camera is off.', async () => {
-    await allow('camera')
+    await allow('camera', 'Camera permission could not be refreshed. Please try again.')
     await send(visit, await openCamera(GUEST))
   })
 }

@@ -6,7 +6,7 @@ import { icon } from '../../ui/icon'
 import { PREVIOUS, STOP } from '../../ui/room/signs'
 import type { LiveSession } from '../rules'
 import { isCameraStarting, STARTING_CAMERA } from './camera'
-import { handsUp } from './hands'
+import { manageSpeakers } from './hands'
 import { followDock } from './keyboard'
 import { givesWord } from './microphone'
 import { panels } from './panels'
@@ -23,17 +23,11 @@ import { isHost, isIn, now } from './visit'
 export function dock(session: LiveSession) {
   if (!isIn() || session.status !== 'live') return nothing
   const tools = toolsFor(session)
-  return html`<div class="lr-dock" ${ref(followDock)}>
+  return html`<div id="lrDock" class="lr-dock" ${ref(followDock)}>
     ${recordingMark(session)}
     <div class="lr-line">
       <p role="status">${stateLine()}</p>
-      ${
-        givesWord()
-          ? html`<button class="btn small" type="button" data-hall="speakers" aria-expanded=${panels.speakers}>
-              Manage speakers${handsUp() ? ` · ${handsUp()}` : ''}
-            </button>`
-          : nothing
-      }
+      ${givesWord() ? manageSpeakers() : nothing}
     </div>
     ${panels.menu ? menu(tools.filter(({ isRare }) => isRare)) : nothing}
     <div class="lr-bar" role="toolbar" aria-label="Live controls">
@@ -50,6 +44,7 @@ export function dock(session: LiveSession) {
 
 const draw = ({
   does: [attribute, value],
+  action,
   sign,
   label,
   name,
@@ -60,7 +55,7 @@ const draw = ({
 }: Tool) => html`<button
   type="button"
   class="lr-tool ${look ?? ''}"
-  ${attributes({ [attribute]: value })}
+  ${attributes({ [attribute]: value, ...(action && { 'data-action': action }) })}
   aria-expanded=${isOpen ?? nothing}
   ?disabled=${disabled}
 >${icon(sign)}<span aria-hidden=${name ? 'true' : nothing}>${label}</span>${
@@ -70,24 +65,29 @@ const draw = ({
 // ---- Around the bar
 
 function menu(tools: Tool[]) {
-  const item = (attribute: Tool['does'], label: string, pressed?: boolean) => html`<button
+  const item = (names: Record<string, string>, label: string, pressed?: boolean) => html`<button
     class="btn"
     type="button"
-    ${attributes({ [attribute[0]]: attribute[1] })}
+    ${attributes(names)}
     aria-pressed=${pressed ?? nothing}
   >${label}</button>`
   return html`<div class="lr-menu" role="group" aria-label="More live tools">
     <div class="lr-tools">${repeat(tools, ({ does }) => `${does}`, draw)}</div>
-    ${item(['data-lr', 'fit'], now.isWhole ? 'Fill the screen (may crop edges)' : 'Show the whole picture')}
-    ${isHost() ? nothing : item(['data-action', 'lk-save'], 'Save data (smaller picture)', now.savesData)}
+    ${item({ 'data-lr': 'fit', 'data-live-fit': '' }, now.isWhole ? 'Fill the screen (may crop edges)' : 'Show the whole picture')}
+    ${isHost() ? nothing : item({ 'data-action': 'lk-save' }, 'Save data (smaller picture)', now.savesData)}
     ${isHost() && !canShareScreen() ? html`<p>This browser cannot share its screen. Use <b>Show</b> to put a photo, screenshot or PDF on screen.</p>` : nothing}
     ${isHost() && !canRecord() ? html`<p>Recording needs Chrome or Edge on a computer.</p>` : nothing}
-    ${item(['data-hall', 'more'], 'Live settings')}
+    ${item({ 'data-hall': 'more' }, 'Live settings')}
   </div>`
 }
 
 const recordingMark = ({ recording }: LiveSession) =>
-  recording || isRecording() ? html`<span class="tag stop lr-rec">● REC ${recordingClock()}</span>` : nothing
+  recording || isRecording() ? html`<span class="tag stop lr-rec">● REC ${recordingTime()}</span>` : nothing
+
+const recordingTime = () =>
+  isRecording()
+    ? html`<span role="timer" aria-label="Recording duration" data-lr-record-time data-hall-rec-clock>${recordingClock()}</span>`
+    : nothing
 
 /** For the host, while a file or the board is shown. */
 function pager() {

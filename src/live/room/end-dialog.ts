@@ -10,7 +10,10 @@ export const closeEndDialog = () => dialog?.close()
 /** Every end of a session goes through this question: it disconnects everybody. */
 export function askToEnd(session: LiveSession): void {
   closeEndDialog()
-  dialog = openDialog({ title: 'End this session?', onClose: () => (dialog = null) }, content(session))
+  dialog = openDialog(
+    { title: 'End this session?', id: 'hallEndDialog', onClose: () => (dialog = null) },
+    content(session),
+  )
 }
 
 const content = (session: LiveSession, problem = '') => html`
@@ -26,7 +29,7 @@ const content = (session: LiveSession, problem = '') => html`
     </label>
     <p class="err-line" role="alert">${problem}</p>
     <div class="actions">
-      <button class="btn" type="button" @click=${closeEndDialog}>Keep session open</button>
+      <button class="btn" type="button" data-hall="cancel-end">Keep session open</button>
       <button class="btn danger primary">End session for everyone</button>
     </div>
   </form>

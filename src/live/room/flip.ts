@@ -1,5 +1,5 @@
 import { isAppleDevice } from '../../lib/device'
-import { own, redraw, say } from './visit'
+import { now, own, redraw, say } from './visit'
 
 let cameras = 0
 /** Some phones name one camera, which looks to either side. */
@@ -27,6 +27,7 @@ export async function flipCamera(): Promise<void> {
   } catch {
     say('This device has only one camera.')
   }
+  now.facing = camera.facing
   isTurning = false
   redraw()
 }

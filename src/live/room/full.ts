@@ -11,6 +11,12 @@ export function reveal(): void {
 let covering: HTMLElement | null = null
 export const isFullScreen = () => covering !== null
 
+/** The picture may have left the page, or another one has taken its place. */
+export function syncFull(): void {
+  const picture = byId('lkSlot')
+  if (covering && covering !== picture) setFull(picture !== null)
+}
+
 export function setFull(on: boolean): void {
   // A class that ends takes its picture off the page, which must be free again.
   if (covering) fullScreen(covering, false)

@@ -3,14 +3,15 @@ import { nameOf } from '../../core/people/people'
 import { fmtHere } from '../../lib/time'
 import { hostPanel, isReady } from '../invitation'
 import type { LiveSession } from '../rules'
-import { handsPanel, myHand } from './hands'
+import { handsPanel, manageSpeakers, myHand } from './hands'
+import { markPage } from './marks'
 import { givesWord, rights } from './microphone'
 import { microphonePanel } from './microphone-panel'
 import { microphoneTest } from './microphone-test'
 import { panels } from './panels'
 import { isRecording } from './recording/recording'
 import { stateLine } from './state-line'
-import { isHost, isIn, now, people, redraw } from './visit'
+import { isHost, isIn, isOn, now, people, redraw } from './visit'
 
 // Under the picture: whose class it is and who speaks, the way in, and for the host all that comes before the class.
 
@@ -19,22 +20,23 @@ export function hallArea(session: LiveSession) {
   const connected = isLive && isIn()
   // Members come in without a tap, and need no way in meanwhile.
   const isOut = isLive && !connected && now.visit.state !== 'connecting'
+  markPage(session)
   return html`
-    <section
-      id="liveHall"
-      class="card stack"
-      aria-label="Community hall controls"
-      data-stands=${session.status}
-      ?data-chat=${panels.comments}
-    >
+    <section id="liveHall" class="card stack" aria-label="Community hall controls">
       ${heading(session)}
       ${
         isHost(session)
-          ? html`<details ?open=${!isLive}><summary>Meeting invitation</summary>${hostPanel(session.id)}</details>`
+          ? html`<details ?open=${!isLive} data-hall-invitation>
+              <summary>Meeting invitation</summary>
+              ${hostPanel(session.id)}
+            </details>`
           : nothing
       }
-      ${isLive ? nothing : preparation(session)} ${isOut ? wayIn() : nothing}
-      ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || (isLive ? '' : now.visit.error)}</p>`}
+      <div class="stack" data-hall-body>
+        ${isLive ? nothing : preparation(session)} ${isOut ? wayIn() : nothing}
+        ${connected ? nothing : html`<p class="err-line" role="alert">${now.visit.problem || (isLive ? '' : now.visit.error)}</p>`}
+        ${isLive ? nothing : microphoneTest()}
+      </div>
     </section>
     ${
       isLive && (panels.more || (connected && rights.invited))
@@ -44,7 +46,7 @@ export function hallArea(session: LiveSession) {
         : nothing
     }
     ${
-      connected && (givesWord() ? panels.speakers : panels.more || myHand())
+      isLive && (givesWord() ? panels.speakers : connected && (panels.more || myHand()))
         ? html`<section id="liveHands" class="card stack ${givesWord() ? 'lr-leads' : ''}" aria-label="Raise your hand to ask a question">${handsPanel()}</section>`
         : nothing
     }
@@ -56,7 +58,7 @@ function heading({ status, title, hostId, recording, startsAt }: LiveSession) {
   const speakers = people()
     .filter(({ speaking }) => speaking)
     .map(({ id }) => nameOf(id))
-  return html`<div class="lr-heading">
+  return html`<div class="lr-heading" data-hall-heading>
     <p class="kicker">${status === 'live' ? '● LIVE COMMUNITY HALL' : 'READY TO GO LIVE'}</p>
     <h2>${title}</h2>
     ${status === 'scheduled' ? html`<p>Starts ${fmtHere(startsAt)}</p>` : nothing}
@@ -96,7 +98,6 @@ function preparation({ id }: LiveSession) {
       />
       Camera on when I go live
     </label>
-    ${microphoneTest()}
     <div class="actions">
       <button
         class="btn primary"
@@ -111,16 +112,17 @@ function preparation({ id }: LiveSession) {
   `
 }
 
-/** Who is not connected sees what there will be, and the way in. */
+/** Who is not connected sees what there will be, and the way in. Whoever gives the word goes on doing so. */
 function wayIn() {
   const ends = isHost() || rights.canModerate
   return html`
     <p role="status">${stateLine()}</p>
     <div class="row-of" role="group" aria-label="Live controls">
       ${isHost() ? nothing : html`<button class="btn primary" type="button" data-hall="join">Join and listen</button>`}
-      <button class="btn" type="button" disabled>Mic off</button>
+      <button class="btn" type="button" disabled>${isOn('microphone') ? 'Mic on' : 'Mic off'}</button>
       ${isHost() ? nothing : html`<button class="btn" type="button" disabled>Raise hand</button>`}
       <button class="btn" type="button" data-hall="comments" aria-expanded=${panels.comments}>Comments</button>
+      ${givesWord() ? html`${manageSpeakers()}<button class="btn" type="button" data-hall="more" aria-expanded=${panels.more}>More</button>` : nothing}
       ${
         ends
           ? html`<button class="btn danger" type="button" data-hall="end">End session</button>`

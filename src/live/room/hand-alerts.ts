@@ -15,6 +15,10 @@ import './hand-alerts.css'
 let waiting = 0
 let first: { id: string; title: string } | null = null
 
+/** Whether somebody has looked for this member: only then are more hands news. */
+let hasLooked = false
+export const checkHands = async () => void (uid() && (await lookForHands(hasLooked)))
+
 /** Hands that were up before the page opened are shown without a sound. */
 async function lookForHands(isNews: boolean): Promise<void> {
   const me = uid()
@@ -35,6 +39,7 @@ async function lookForHands(isNews: boolean): Promise<void> {
     toast(`✋ A member raised their hand in “${first.title}”`)
   }
   waiting = data.length
+  hasLooked = true
   show()
 }
 
@@ -95,6 +100,7 @@ export default {
   everywhere: show,
   signedOut() {
     waiting = 0
+    hasLooked = false
     first = null
     show()
   },

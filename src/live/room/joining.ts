@@ -1,4 +1,5 @@
 import { explain } from '../../core/backend/call'
+import { go } from '../../core/page/frame'
 import { isMine } from '../../core/people/people'
 import { hasProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
@@ -63,7 +64,7 @@ export async function prepare(): Promise<boolean> {
   tidy()
   enterState(visit, 'loading')
   try {
-    const tracks = now.withCamera ? await openMicrophoneAndCamera(720) : [await openMicrophone()]
+    const tracks = now.withCamera ? await openMicrophoneAndCamera(720, now.facing) : [await openMicrophone()]
     if (visit.over) {
       stopAll(tracks)
       return false
@@ -73,7 +74,7 @@ export async function prepare(): Promise<boolean> {
     if (now.withCamera) void countCameras()
     return true
   } catch (error) {
-    enterState(visit, 'error', deviceProblem(error as Error))
+    enterState(visit, 'error', deviceProblem(error as Error, now.withCamera ? 'camera' : 'microphone'))
     return false
   }
 }
@@ -154,6 +155,12 @@ export function leave(next?: string, more?: Partial<Visit>): void {
   stayAwake('class', false)
 }
 
+/** The member goes out, back to the list of sessions. */
+export function leaveForList(): void {
+  leave(undefined, { hasLeft: true })
+  go('live')
+}
+
 /** The session is over for everybody. */
 export async function close(session: string): Promise<void> {
   await askRoom('end', session).catch((error) => toast(error.message))
@@ -197,7 +204,10 @@ const eventsOf = (visit: Visit): RoomEvents => ({
       toast('The connection to your class was lost. Open it to reconnect.', 8000)
       return enterState(visit, 'idle')
     }
+    const { isSilent } = now
     leave(visit.session, { hasLeft: reason !== 'lost' })
+    // The page goes back in by itself, with what the member wanted to hear.
+    if (reason === 'lost') now.isSilent = isSilent
     if (reason === 'elsewhere') toast('You joined this session on another page.')
     if (reason === 'removed') {
       toast('You were removed from this session.')

@@ -91,6 +91,7 @@ export function microphonePanel(session: LiveSession) {
       </button>
     </div>
     <p class="soft">
+      ${rights.canSpeak && !isHost() ? 'You may choose to share your camera while invited to speak.' : nothing}
       ${
         rights.canSpeak
           ? 'Your camera only starts when you tap. Everyone in this live can see shared cameras. Announced recordings save the host camera, shared screen and sound; guests are excluded.'
@@ -112,13 +113,12 @@ function stands(): string {
 }
 
 /** Everybody in the session and everybody whom the page knows, by name. */
-function members({ hostId }: LiveSession) {
+export function members() {
   const ids = new Set([
     ...people().map(({ id }) => id),
     ...rights.permissions.map((one) => one.user_id),
     ...state.people.keys(),
   ])
-  ids.delete(hostId)
   return [...ids].map((id) => ({ id, name: nameOf(id) })).sort((a, b) => a.name.localeCompare(b.name))
 }
 
@@ -148,7 +148,9 @@ function moderation(session: LiveSession) {
         }}
       >
         <option value="">Choose a member…</option>
-        ${members(session).map(({ id, name }) => html`<option value=${id} ?selected=${id === chosen}>${name}</option>`)}
+        ${members()
+          .filter(({ id }) => id !== session.hostId)
+          .map(({ id, name }) => html`<option value=${id} ?selected=${id === chosen}>${name}</option>`)}
       </select>
     </label>
     ${chosen ? html`<p>Current permission: <b>${may ? 'microphone allowed' : 'locked / listen only'}</b></p>` : nothing}

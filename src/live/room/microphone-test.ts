@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html'
+import { uid } from '../../core/state'
+import { MINUTE } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { type OwnTrack, openMicrophone } from '../../ui/room/room'
 import { now, redraw } from './visit'
@@ -18,9 +20,16 @@ interface Test {
 }
 let running: Test | null = null
 let message = ''
+/** Who was heard last, and before which session. */
+let heard: { member: string | null; session: string; at: number } | undefined
 
-async function testMicrophone(): Promise<void> {
+/** The member was heard before this session a moment ago. */
+export const microphoneChecked = (session: string) =>
+  heard?.member === uid() && heard.session === session && Date.now() - heard.at < 5 * MINUTE
+
+export async function testMicrophone(): Promise<void> {
   if (running || now.visit.starting) return
+  heard = undefined
   const test: Test = {}
   running = test
   message = 'Allow your microphone, then speak normally.'
@@ -49,15 +58,18 @@ async function testMicrophone(): Promise<void> {
 
 function listen(test: Test, analyser: AnalyserNode): void {
   const samples = new Float32Array(analyser.fftSize)
-  let heard = 0
+  let loud = 0
   const look = () => {
     analyser.getFloatTimeDomainData(samples)
     const level = Math.sqrt(samples.reduce((sum, one) => sum + one * one, 0) / samples.length)
     const meter = byId<HTMLMeterElement>('hallMeter')
     if (meter) meter.value = Math.min(1, 5 * level)
-    if (level > HEARD) heard++
-    if (heard < ENOUGH) test.frame = requestAnimationFrame(look)
-    else stopTest('Microphone detected your voice. You are ready to go live.')
+    if (level > HEARD) loud++
+    if (loud < ENOUGH) test.frame = requestAnimationFrame(look)
+    else {
+      heard = { member: uid(), session: now.visit.session, at: Date.now() }
+      stopTest('Microphone detected your voice. You are ready to go live.')
+    }
   }
   look()
 }
@@ -84,16 +96,12 @@ export const microphoneTest = () => html`
     <summary>Check microphone (optional)</summary>
     <div class="stack">
       <div class="row-of">
-        <button class="btn small" type="button" ?disabled=${running !== null || now.visit.starting} @click=${testMicrophone}>
+        <button class="btn small" type="button" data-hall="test" ?disabled=${running !== null || now.visit.starting}>
           ${running ? 'Testing…' : 'Test microphone'}
         </button>
         ${
           running
-            ? html`<button
-                class="btn small"
-                type="button"
-                @click=${() => stopTest('Test stopped. Tap Test microphone when ready.')}
-              >Stop test</button>`
+            ? html`<button class="btn small" type="button" data-hall="stop-test">Stop test</button>`
             : nothing
         }
       </div>

@@ -1,11 +1,9 @@
 import type { Feature } from '../../core/features/feature'
 import { whenTold } from '../../core/news/told'
 import { isCovered } from '../../core/page/focus'
-import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
-import { expose } from '../../ui/expose'
 import { bringToTop } from '../../ui/motion'
 import { prepareRoom } from '../../ui/room/prepare'
 import { isSound, type OthersTrack } from '../../ui/room/room'
@@ -17,51 +15,22 @@ import { askToEnd, closeEndDialog } from './end-dialog'
 import { flipCamera } from './flip'
 import { isFullScreen, reveal, setFull } from './full'
 import { hallArea } from './hall'
-import { forgetHands, handTaps, lowerMine, myHand, readHands, toggleHand } from './hands'
-import { attend, close, followPage, goLive, leave, prepare, watch } from './joining'
+import { finishTurn, forgetHands, handTaps, readHands, toggleHand } from './hands'
+import { attend, followPage, goLive, leave, leaveForList, prepare, watch } from './joining'
 import './keyboard'
+import { unmarkPage } from './marks'
 import { checkRights, toggleMicrophone } from './microphone'
 import { forgetModeration, moderate, removeListener } from './microphone-panel'
+import { stopTest, testMicrophone } from './microphone-test'
 import { closePanels, panels, toggle } from './panels'
-import { isRecording, stopRecording, toggleRecording } from './recording/recording'
+import { isRecording, toggleRecording } from './recording/recording'
 import { toggleScreen } from './screen'
 import { pickFile, shown, stopShowing, turnPage } from './sheets'
+import { toggleSound } from './sound'
 import { stageArea } from './stage'
 import { isHost, now, people, redraw, sessionNow } from './visit'
+import './offered'
 import './room.css'
-
-/** What goes on in the room, for whoever else would sound or belongs to the session. */
-export const TavroLiveAudioContext = {
-  get room() {
-    return now.visit.room ?? null
-  },
-  get session() {
-    return sessionNow()
-  },
-  get isPresenter() {
-    return isHost()
-  },
-  /** The member goes out, back to the list of sessions. */
-  leave() {
-    leave(undefined, { hasLeft: true })
-    go('live')
-  },
-}
-
-export const TavroLiveRoom = { goLive, end: close, stopRecording }
-export const TavroLiveHall = { endPrompt: askToEnd }
-
-declare global {
-  interface Window {
-    TavroLiveAudioContext?: typeof TavroLiveAudioContext
-    TavroLiveRoom?: typeof TavroLiveRoom
-    TavroLiveHall?: typeof TavroLiveHall
-  }
-}
-
-expose('TavroLiveAudioContext', TavroLiveAudioContext)
-expose('TavroLiveRoom', TavroLiveRoom)
-expose('TavroLiveHall', TavroLiveHall)
 
 // ---- What the backend tells
 
@@ -90,19 +59,6 @@ function forget(): void {
 
 // ---- What members do
 
-async function toggleSound(): Promise<void> {
-  const { visit } = now
-  const { room } = visit
-  if (!room) return
-  visit.problem = ''
-  const wantsSound = now.isSilent || room.soundHeld
-  now.isSilent = !wantsSound
-  room.silence(!wantsSound)
-  if (wantsSound && !(await room.playSound()))
-    visit.problem = 'Tap Turn sound on again and check your phone volume.'
-  redraw()
-}
-
 function saveData(): void {
   now.savesData = !now.savesData
   for (const { tracks } of people()) {
@@ -121,9 +77,11 @@ function openPanel(panel: 'speakers' | 'more', section: string): void {
   if (panels[panel]) requestAnimationFrame(() => bringToTop(byId(section)))
 }
 
+/** A host who goes ends the class. */
 function leaveHall(): void {
-  if (myHand()) void lowerMine()
-  TavroLiveAudioContext.leave()
+  if (isHost()) return askToEnd(sessionNow()!)
+  void finishTurn()
+  leaveForList()
 }
 
 const HALL: Record<string, () => unknown> = {
@@ -131,6 +89,9 @@ const HALL: Record<string, () => unknown> = {
   join: watch,
   leave: leaveHall,
   end: () => askToEnd(sessionNow()!),
+  'cancel-end': closeEndDialog,
+  test: testMicrophone,
+  'stop-test': () => stopTest('Test stopped. Tap Test microphone when ready.'),
   remove: removeListener,
   speakers: () => openPanel('speakers', 'liveHands'),
   more: () => openPanel('more', 'liveAudioControls'),
@@ -149,14 +110,19 @@ const SOUND: Record<string, () => unknown> = {
   'lock-all': () => moderate('lock-all'),
 }
 
+const toggleFull = () => setFull(!isFullScreen())
+
+function toggleFit(): void {
+  now.isWhole = !now.isWhole
+  redraw()
+}
+
 const VIEW: Record<string, () => unknown> = {
   flip: flipCamera,
-  full: () => setFull(!isFullScreen()),
+  full: toggleFull,
   menu: () => toggle('menu'),
-  fit() {
-    now.isWhole = !now.isWhole
-    redraw()
-  },
+  fit: toggleFit,
+  meetshare: toggleScreen,
 }
 
 // A tap anywhere else, or on one of its buttons, closes the menu.
@@ -181,11 +147,18 @@ export default {
   everywhere() {
     followPage()
     follow()
+    unmarkPage()
   },
   taps: {
     'lk-preview': prepare,
     'lk-rejoin': () => goLive(sessionNow()!),
     'lk-watch': watch,
+    'lk-leave': () => leave(undefined, { hasLeft: true }),
+    'lk-audio': toggleSound,
+    'lk-mic': toggleMicrophone,
+    'lk-cam': toggleCamera,
+    'lk-flip': flipCamera,
+    'lk-full': toggleFull,
     'lk-save': saveData,
     'lk-rec': toggleRecording,
     'lk-share': () => (shown() ? stopShowing() : toggleScreen()),
@@ -196,6 +169,7 @@ export default {
     'data-hall': (what) => HALL[what]?.(),
     'data-live-audio': (what) => SOUND[what]?.(),
     'data-live-camera': toggleCamera,
+    'data-live-fit': toggleFit,
     'data-lr': (what) => VIEW[what]?.(),
     'data-lh': (what, { dataset }) => handTaps[what as keyof typeof handTaps]?.(dataset.id!),
     'data-teach-board': openBoard,

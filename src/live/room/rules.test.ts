@@ -52,12 +52,14 @@ it('names a recording after the class and the day', () => {
 const fault = (name: string, message = '') => Object.assign(new Error(message), { name })
 
 it.each([
-  ['NotAllowedError', 'isn’t allowed to use'],
-  ['NotFoundError', 'No camera or microphone was found'],
-  ['NotReadableError', 'Another app is using'],
-  ['Error', 'Your camera could not start.'],
-])('explains a device that fails with %s', (name, sentence) => {
-  expect(deviceProblem(fault(name))).toContain(sentence)
+  ['camera', 'NotAllowedError', 'isn’t allowed to use'],
+  ['camera', 'NotFoundError', 'No camera or microphone was found'],
+  ['camera', 'NotReadableError', 'Another app is using your camera.'],
+  ['microphone', 'NotReadableError', 'Another app is using your microphone.'],
+  ['camera', 'Error', 'Your camera could not start.'],
+  ['microphone', 'Error', 'The microphone could not start.'],
+] as const)('explains a %s that fails with %s', (device, name, sentence) => {
+  expect(deviceProblem(fault(name), device)).toContain(sentence)
 })
 
 it.each([

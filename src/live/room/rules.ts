@@ -17,11 +17,21 @@ const find = <Who extends Seen>(person: Who | undefined, source: Source) =>
 export function onStage<Who extends Seen>(people: readonly Who[], hostId: string) {
   const host = people.find(({ id }) => id === hostId)
   const camera = find(host, 'camera')
-  const screen = [host, ...people].map((person) => find(person, 'screen_share')).find(Boolean)
+  const screen = find(whoPresents(people, hostId), 'screen_share')
   const cameras = people.filter((person) => find(person, 'camera'))
   if (screen) return { main: screen, corner: camera, isScreen: true, cameras: [] }
   if (cameras.some(({ id }) => id !== hostId)) return { isScreen: false, cameras }
   return { main: camera, isScreen: false, cameras: [] }
+}
+
+/** There is something to see on it. */
+export const hasPicture = ({ main, cameras }: { main?: unknown; cameras: readonly unknown[] }) =>
+  main !== undefined || cameras.length > 0
+
+/** Whose shared screen shows. */
+export function whoPresents<Who extends Seen>(people: readonly Who[], hostId: string): Who | undefined {
+  const shares = people.filter((person) => find(person, 'screen_share'))
+  return shares.find(({ id }) => id === hostId) ?? shares[0]
 }
 
 /** 1st, 2nd, 3rd, 4th, 11th, 21st. */
@@ -32,8 +42,8 @@ export function ordinal(n: number): string {
 
 // ---- Devices that do not do as asked
 
-/** Why a camera or microphone did not start, in a sentence for the member. */
-export function deviceProblem({ name, message }: Error): string {
+/** Why a device did not start, in a sentence for the member. */
+export function deviceProblem({ name, message }: Error, device: 'microphone' | 'camera'): string {
   switch (name) {
     case 'NotAllowedError':
     case 'SecurityError':
@@ -42,9 +52,9 @@ export function deviceProblem({ name, message }: Error): string {
     case 'OverconstrainedError':
       return 'No camera or microphone was found on this device.'
     case 'NotReadableError':
-      return 'Another app is using your camera. Close it and try again.'
+      return `Another app is using your ${device}. Close it and try again.`
     default:
-      return message || 'Your camera could not start.'
+      return message || `${device === 'camera' ? 'Your camera' : 'The microphone'} could not start.`
   }
 }
 

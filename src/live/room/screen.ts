@@ -1,9 +1,16 @@
 import { type OwnTrack, openScreen, type Sending, stopAll } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { isApple, screenProblem } from './rules'
-import { now, own, redraw, send, switchOff } from './visit'
+import { isHost, now, own, redraw, send, sessionNow, switchOff, type Visit } from './visit'
 
 export const canShareScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {})
+
+/** In a meeting guests show something too. */
+export const mayGuestShare = () =>
+  !isHost() &&
+  canShareScreen() &&
+  sessionNow()?.mode === 'meeting' &&
+  now.visit.room?.rights.has('screen_share') === true
 
 const WHOLE_SCREEN = {
   video: { width: 1920, height: 1080, frameRate: 15 },
@@ -17,15 +24,29 @@ const WHOLE_SCREEN = {
 /** Letters need sharp edges more than smooth motion. */
 const PICTURE: Sending = { codec: 'h264', bitrate: 2_500_000, frames: 15 }
 
-/** Shares the member's screen, or stops sharing it. The browser asks which one, and may be slow about it. */
-export async function toggleScreen(): Promise<void> {
+export const toggleScreen = () => shareScreen().catch(({ message }) => toast(message))
+
+/** What it had to say, as long as that stands under the controls. */
+export const screenTold = () => (now.visit.problem === told ? told : '')
+let told = ''
+
+function tell(visit: Visit, problem: string): void {
+  told = visit.problem = problem
+}
+
+/**
+ * Shares the member's screen, or stops sharing it. The browser asks which one, and may be slow about it. Fails with a
+ * sentence for the member.
+ */
+export async function shareScreen(): Promise<void> {
   const { visit } = now
+  if (!visit.room) throw new Error('Join the meeting first.')
   if (own('screen_share')) {
     stopScreen()
     return toast('You stopped sharing your screen.')
   }
   if (visit.asksForScreen) {
-    return toast('Screen sharing is still starting. Complete or stop sharing in the system panel first.')
+    throw new Error('Screen sharing is still starting. Complete or stop sharing in the system panel first.')
   }
   const apple = isApple(navigator)
   Object.assign(visit, { asksForScreen: true, problem: '' })
@@ -36,8 +57,10 @@ export async function toggleScreen(): Promise<void> {
       : 'To show your whole computer screen, choose Entire Screen, select your display, then click Share. You can also choose a window or tab.',
   )
   const patience = setTimeout(() => {
-    visit.problem =
-      'Still waiting for screen sharing. Complete the system panel and return to Tavro. If it remains stuck, stop sharing there and try again.'
+    tell(
+      visit,
+      'Still waiting for screen sharing. Complete the system panel and return to Tavro. If it remains stuck, stop sharing there and try again.',
+    )
     redraw()
   }, 15_000)
   let tracks: OwnTrack[] = []
@@ -56,8 +79,8 @@ export async function toggleScreen(): Promise<void> {
     stopAll(tracks)
     if (visit.over) return
     stopScreen()
-    visit.problem = screenProblem(error as Error, apple)
-    toast(visit.problem)
+    tell(visit, screenProblem(error as Error, apple))
+    throw new Error(told, { cause: error })
   } finally {
     clearTimeout(patience)
     visit.asksForScreen = false

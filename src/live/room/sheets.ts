@@ -4,7 +4,7 @@ import { OwnTrack, type Sending } from '../../ui/room/room'
 import { toast } from '../../ui/toast'
 import { FRAME, fitted } from './rules'
 import { stopScreen } from './screen'
-import { isIn, now, own, redraw, send, sessionNow, switchOff } from './visit'
+import { isHost, isIn, now, own, redraw, send, sessionNow, switchOff } from './visit'
 
 // Photos, the pages of a PDF and the teaching board: the page paints them into a frame, which travels like a shared
 // screen.
@@ -73,7 +73,7 @@ async function openPhoto(file: File): Promise<Sheets> {
 /** Members see the board as it is drawn. */
 export async function showBoard(board: HTMLCanvasElement): Promise<void> {
   // The class may have ended, or its connection, while the host was drawing.
-  if (!isIn() || sessionNow()?.status !== 'live') {
+  if (!isHost() || !isIn() || sessionNow()?.status !== 'live') {
     throw new Error('Start your approved live session before sharing the board.')
   }
   if (!shown()) stopScreen()
@@ -105,6 +105,8 @@ export function stopShowing(): void {
   stopSheets()
   toast('Stopped showing. Members see your camera again.')
 }
+
+export const isBoardShown = () => shown()?.kind === 'board'
 
 // ---- The frame
 

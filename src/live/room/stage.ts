@@ -6,25 +6,26 @@ import type { LiveSession } from '../rules'
 import { isCameraBusy, isCameraStarting, STARTING_CAMERA } from './camera'
 import { dock } from './dock'
 import { isFullScreen } from './full'
-import { onStage } from './rules'
+import { hasPicture, onStage } from './rules'
 import { isHost, isIn, isOn, now, own, people } from './visit'
 
 /** The picture of a live session, with the controls under it. */
 export function stageArea(session: LiveSession) {
   const everybody = people()
-  const { main, corner, isScreen, cameras } = onStage(everybody, session.hostId)
+  const shows = onStage(everybody, session.hostId)
+  const { main, corner, isScreen, cameras } = shows
   // Before the class there is nothing to see but a host's own camera, once it is on.
   const isEarly = session.status === 'scheduled' && !main
   const host = everybody.find(({ id }) => id === session.hostId)
   const isPaused = [main, ...cameras.map((person) => trackOf(person, 'camera'))].some(
     (track) => track?.paused,
   )
-  const isHeardOnly = isIn() && !main && !cameras.length && trackOf(host, 'microphone') && !isSoundHeld()
-  return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly}>
+  const isHeardOnly = isIn() && !hasPicture(shows) && trackOf(host, 'microphone') && !isSoundHeld()
+  return html`<div id="lkSlot" class="lr-room on-sky" ?hidden=${isEarly} ?data-live-screen=${isFullScreen()}>
     <div class="lr-stage ${isScreen ? 'lr-screen' : now.isWhole ? 'lr-whole' : ''}" ?hidden=${isHeardOnly && !isFullScreen()}>
       ${
         cameras.length
-          ? html`<div class="lr-cameras" role="group" aria-label="Live cameras">
+          ? html`<div id="liveVideoPair" class="lr-cameras" role="group" aria-label="Live cameras">
               ${repeat(
                 cameras,
                 ({ id }) => id,
@@ -34,11 +35,14 @@ export function stageArea(session: LiveSession) {
           : html`<video class="lr-main" ${picture(main)}></video>
               <video class="lr-corner" ?hidden=${!corner} ${picture(corner)}></video>`
       }
-      ${isHost(session) ? forHost(session) : forGuest(main !== undefined || cameras.length > 0, isScreen, isPaused)}
+      ${isHost(session) ? forHost(session) : forGuest(hasPicture(shows), isScreen, isPaused)}
+      ${isFullScreen() ? wayOut : nothing}
     </div>
     ${dock(session)}
   </div>`
 }
+
+const wayOut = html`<button class="btn small lr-exit" type="button" data-action="lk-full">Exit full screen</button>`
 
 /** The browser waits for a tap before it plays what the member wants to hear. */
 const isSoundHeld = () => now.visit.room?.soundHeld && !now.isSilent
@@ -83,16 +87,16 @@ function forHost({ status }: LiveSession) {
 /** The host's camera is on before anybody else can see it. */
 const preview = () => html`<div class="lr-preview">
   <span>Preview: only you can see this</span>
-  ${own('camera') ? html`<button class="btn small" type="button" data-lr="flip">Flip camera</button>` : nothing}
-  <button class="btn small ${isOn('microphone') ? 'pressed' : ''}" type="button" data-live-audio="mic">
+  ${own('camera') ? html`<button class="btn small" type="button" data-action="lk-flip">Flip camera</button>` : nothing}
+  <button class="btn small ${isOn('microphone') ? 'pressed' : ''}" type="button" data-action="lk-mic">
     🎤 ${isOn('microphone') ? 'Microphone on · turn off' : 'Microphone off · turn on'}
   </button>
-  <button class="btn small" type="button" data-live-camera="toggle" ?disabled=${isCameraBusy()}>
+  <button class="btn small" type="button" data-action="lk-cam" ?disabled=${isCameraBusy()}>
     ${isCameraStarting() ? STARTING_CAMERA : isOn('camera') ? 'Camera off' : 'Camera on'}
   </button>
 </div>`
 
-function forGuest(hasPicture: boolean, isScreen: boolean, isPaused: boolean) {
+function forGuest(isSeen: boolean, isScreen: boolean, isPaused: boolean) {
   const { state } = now.visit
   if (state === 'error') return failed('lk-watch')
   if (state === 'connecting') return over('Connecting…')
@@ -107,10 +111,10 @@ function forGuest(hasPicture: boolean, isScreen: boolean, isPaused: boolean) {
   }
   if (isSoundHeld()) {
     return html`<div class="lr-over soft">
-      <button class="btn primary" type="button" data-live-audio="sound">🔊 Turn sound on</button>
+      <button class="btn primary" type="button" data-action="lk-audio">🔊 Turn sound on</button>
     </div>`
   }
-  if (!hasPicture) return over('Waiting for the host’s camera…', 'The class will appear here in a moment.')
+  if (!isSeen) return over('Waiting for the host’s camera…', 'The class will appear here in a moment.')
   if (isPaused) return html`<span class="lr-pill" role="status">${WEAK_LINE}</span>`
   return isScreen ? html`<span class="lr-pill">🖥 Screen share</span>` : nothing
 }

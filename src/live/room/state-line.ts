@@ -11,7 +11,7 @@ export function stateLine(): string {
       : 'Not live yet · start when you are ready'
   }
   if (now.visit.state === 'reconnecting') return 'Reconnecting · microphone stays under your control'
-  if (rights.locked) return 'Muted by moderator · listening only'
+  if (rights.locked && !rights.canSpeak) return 'Muted by moderator · listening only'
   if (isOn('microphone')) return 'Your microphone is on'
   if (rights.invited) return 'Your turn · tap Mic to speak'
   return myHand() ? 'Waiting for your turn · microphone off' : 'Listening · microphone off'

@@ -21,8 +21,8 @@ import { isHandBusy, myHand } from './hands'
 import { isTurning, rights } from './microphone'
 import { panels } from './panels'
 import { canRecord, isRecording, isRecordingBusy } from './recording/recording'
-import { canShareScreen } from './screen'
-import { shown } from './sheets'
+import { canShareScreen, mayGuestShare } from './screen'
+import { isBoardShown, shown } from './sheets'
 import { isHost, isOn, now, own } from './visit'
 
 // Which controls a member has in a class, and how each stands.
@@ -30,6 +30,8 @@ import { isHost, isOn, now, own } from './visit'
 export interface Tool {
   /** The attribute that says what it does, and its value. */
   does: [attribute: string, value: string]
+  /** What the same is called among the actions of the room, by which others find it too. */
+  action?: string
   sign: string
   label: string
   /** What it says to screen readers, where the label says too little: also how it stands, or what a tap will do. */
@@ -49,8 +51,7 @@ export function toolsFor(session: LiveSession): Tool[] {
   const maySpeak = leads || rights.canSpeak || rights.invited
   const isCohost = !leads && window.TavroMeetingRoom?.state?.role === 'cohost'
   const mayEnd = leads || isCohost || rights.canModerate
-  const mayShare =
-    canShareScreen() && (leads || (session.mode === 'meeting' && now.visit.room!.rights.has('screen_share')))
+  const mayShare = leads ? canShareScreen() : mayGuestShare()
   const sharesScreen = own('screen_share') !== undefined && !shown()
 
   const tools: (Tool | false)[] = [
@@ -59,7 +60,7 @@ export function toolsFor(session: LiveSession): Tool[] {
     maySpeak && camera(),
     isOn('camera') && canFlip() && !sharesScreen && flip(),
     !leads && !rights.locked && hand(maySpeak),
-    mayShare && screen(sharesScreen),
+    mayShare && screen(leads),
     leads && file(mayShare),
     leads && canRecord() && recording(),
     leads && board(),
@@ -80,6 +81,7 @@ function sound(isRare: boolean): Tool {
   const isQuiet = now.isSilent || now.visit.room!.soundHeld
   return {
     does: ['data-live-audio', 'sound'],
+    action: 'lk-audio',
     sign: isQuiet ? SOUND_OFF : SPEAKER,
     label: 'Sound',
     name: isQuiet ? 'Turn sound on' : 'Mute sound',
@@ -90,6 +92,7 @@ function sound(isRare: boolean): Tool {
 
 const microphone = (): Tool => ({
   does: ['data-live-audio', 'mic'],
+  action: 'lk-mic',
   label: 'Mic',
   disabled: isTurning(),
   ...(isOn('microphone')
@@ -99,6 +102,7 @@ const microphone = (): Tool => ({
 
 const camera = (): Tool => ({
   does: ['data-live-camera', 'toggle'],
+  action: 'lk-cam',
   label: 'Camera',
   disabled: isCameraBusy(),
   ...(isOn('camera')
@@ -108,6 +112,7 @@ const camera = (): Tool => ({
 
 const flip = (): Tool => ({
   does: ['data-lr', 'flip'],
+  action: 'lk-flip',
   sign: FLIP,
   label: 'Flip',
   name: 'Switch between front and back camera',
@@ -130,10 +135,12 @@ function hand(isRare: boolean): Tool {
 
 // ---- Showing something
 
-function screen(isShared: boolean): Tool {
+/** What takes the place of the camera, be it a screen, a file or the board, ends here too. */
+function screen(leads: boolean): Tool {
   const isStarting = now.visit.asksForScreen
+  const isShared = own('screen_share') !== undefined
   return {
-    does: ['data-action', 'lk-share'],
+    does: leads ? ['data-action', 'lk-share'] : ['data-lr', 'meetshare'],
     sign: isShared ? STOP : SCREEN,
     label: isStarting ? 'Starting…' : isShared ? 'Stop share' : 'Share',
     name: isShared ? 'Stop sharing your screen' : 'Share your entire screen, a window or tab',
@@ -170,7 +177,7 @@ const recording = (): Tool => ({
 })
 
 function board(): Tool {
-  const isShown = shown()?.kind === 'board'
+  const isShown = isBoardShown()
   return {
     does: ['data-teach-board', ''],
     sign: 'classroom',
@@ -214,6 +221,7 @@ const INVITE: Tool = {
 
 const fullScreen = (): Tool => ({
   does: ['data-lr', 'full'],
+  action: 'lk-full',
   ...(isFullScreen()
     ? { sign: EXIT_FULL, label: 'Exit', name: 'Leave full screen' }
     : { sign: FULL, label: 'Full', name: 'Full screen' }),
@@ -230,6 +238,7 @@ const end = (isCohost: boolean): Tool => ({
 
 const leave = (mayEnd: boolean): Tool => ({
   does: ['data-hall', 'leave'],
+  action: 'lk-leave',
   sign: 'sign-out',
   label: 'Leave',
   name: mayEnd ? 'Leave without ending the meeting' : 'Leave the live',

@@ -17,7 +17,16 @@ export default {
     session: { who: 'everybody', item: '#live-', opener: 'openLiveMeeting' },
   },
   owner: { live: ['community', 20, 'Open Tavro Live'] },
-  taps: ['live-*', 'lc-*', 'share-live'],
+  taps: [
+    'live-*',
+    'lc-*',
+    'share-live',
+    'data-live-review',
+    'data-mi',
+    'data-private-copy',
+    'data-private-retry',
+    'data-private-share',
+  ],
   // Whoever has been in the Digital Classroom finds the whole view at the first visit.
   events: ['tavro-classroom-opened'],
   adds: ['reported'],

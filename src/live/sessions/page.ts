@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { keyed } from 'lit-html/directives/keyed.js'
 import { playerOf, publicUrl } from '../../core/backend/config'
 import { added, fetchAdditions } from '../../core/features/features'
 import { isMine, nameOf, obadge, person, vbadge } from '../../core/people/people'
@@ -11,9 +10,10 @@ import { linkify } from '../../ui/links'
 import { isAtEnd, toEnd } from '../../ui/scroll'
 import { shareSheet } from '../../ui/share'
 import { toast } from '../../ui/toast'
-import { hostPanel } from '../invitation'
+import { backToLive, hostPanel, privateMeeting } from '../invitation'
 import { isHostMe, live, managesLive, openId, sessionNamed } from '../record'
 import { isDue, type LiveSession } from '../rules'
+import { renderSession } from '../session-body'
 import { chatPanel } from './chat'
 import { deletion } from './deleting'
 import { showWelcome } from './welcome'
@@ -37,11 +37,11 @@ export function drawSession(section: HTMLElement): void {
   const wasAtEnd = isAtEnd(byId('lcList'), 60)
   draw(
     section,
-    html`<div class="view-head">
-        <button class="btn plain back" type="button" data-action="live">← Tavro Live</button>
-      </div>
-      ${session ? keyed(session.id, page(session)) : away()}`,
+    html`<div class="view-head">${backToLive}</div>
+      <div id="sessionBody"></div>`,
   )
+  const showsRoom = session !== undefined && showsStage(session)
+  renderSession(byId('sessionBody')!, session ? page(session) : away(), openId(), showsRoom)
   if (wasAtEnd) toEnd(byId('lcList'))
   showWelcome()
 }
@@ -50,14 +50,7 @@ export function drawSession(section: HTMLElement): void {
 const away = () =>
   state.session && !live.loaded
     ? html`<p class="card loading">Opening private meeting…</p>`
-    : html`<div class="empty">
-        <h1>Private meeting</h1>
-        <p>
-          Open the current invitation link from your host and sign into Tavro to join. No meeting username or password
-          is needed.
-        </p>
-        ${state.session ? nothing : html`<button class="btn" type="button" data-action="sign-in">Sign in to join</button>`}
-      </div>`
+    : privateMeeting()
 
 const page = (session: LiveSession) => {
   const stage = showsStage(session) ? added('session-stage', session) : []

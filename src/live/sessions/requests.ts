@@ -8,7 +8,7 @@ import { state, uid } from '../../core/state'
 import { during } from '../../ui/during'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
-import { hostCard, invitation, isClosed, requestSession } from '../invitation'
+import { hostCard, invitation, isClosed, linkComes, requestSession } from '../invitation'
 import { canCreateLive, startAccess } from '../record'
 
 // Members ask to hold a session, and moderators answer.
@@ -140,9 +140,7 @@ const form = (label: string, topic: string, button: string, note: string) => htm
       />
     </label>
     ${note ? html`<p class="soft">${note}</p>` : nothing}
-    <p class="soft">
-      Your private invitation link is created automatically. No meeting username or password is needed.
-    </p>
+    ${linkComes}
     <p class="err-line" role="alert">${problem}</p>
     <div><button class="btn primary" type="submit">${button}</button></div>
   </form>`
@@ -176,27 +174,34 @@ const review = () => html`
       (request) => html`<div class="lv-request">
         <p><b>${nameOf(request.user_id)}</b><br />${request.reason}</p>
         <div class="mod">
-          <button class="btn small" type="button" @click=${decide(request, true)}>Approve this session</button>
-          <button class="btn small" type="button" @click=${decide(request, false)}>Decline</button>
+          ${decision(request, true, 'Approve this session')} ${decision(request, false, 'Decline')}
         </div>
       </div>`,
     )}
   </details>`
 
-const decide =
-  ({ user_id, request_id }: Request, approve: boolean) =>
-  async ({ currentTarget }: Event) => {
-    const answer = state.sb!.rpc('tav_live_review_session', {
-      p_user: user_id,
-      p_request: request_id,
-      p_approve: approve,
-      p_note: '',
-    })
-    const { error } = await during(currentTarget as HTMLElement, answer)
-    if (error) toast(explain(error))
-    else {
-      toast('Session request reviewed.')
-      dispatchEvent(new Event('tavro-live-requests-changed'))
-    }
-    await loadRequests()
+const decision = ({ user_id, request_id }: Request, approve: boolean, label: string) => html`<button
+  class="btn small"
+  type="button"
+  data-live-review=${user_id}
+  data-request=${request_id}
+  data-approve=${approve}
+>${label}</button>`
+
+/** Says yes or no to the request that the button names. */
+export async function reviewRequest(member: string, button: HTMLElement): Promise<void> {
+  const { request = '', approve } = button.dataset
+  const answer = state.sb!.rpc('tav_live_review_session', {
+    p_user: member,
+    p_request: request,
+    p_approve: approve === 'true',
+    p_note: '',
+  })
+  const { error } = await during(button, answer)
+  if (error) toast(explain(error))
+  else {
+    toast('Session request reviewed.')
+    dispatchEvent(new Event('tavro-live-requests-changed'))
   }
+  await loadRequests()
+}

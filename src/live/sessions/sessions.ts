@@ -6,7 +6,14 @@ import { state, uid } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { during } from '../../ui/during'
 import { settle } from '../../ui/settle'
-import { forgetInvitations, refreshInvitation } from '../invitation'
+import {
+  copyInvitation,
+  forgetInvitations,
+  loadSettings,
+  refreshInvitation,
+  shareInvitation,
+  tokenOf,
+} from '../invitation'
 import '../live.css'
 import {
   canCreateLive,
@@ -26,9 +33,9 @@ import { chatNews, deleteComment, forgetChat, loadChat, muteViewer } from './cha
 import { askToDelete, deleteAll, deleteOne } from './deleting'
 import { closeForm, openForm, planNow, planSession } from './form'
 import { drawSession, shareSession } from './page'
-import { forgetRequests, loadRequests } from './requests'
-import { drawLive, enterLive, leaveLive } from './schedule'
-import { forgetWelcome } from './welcome'
+import { forgetRequests, loadRequests, reviewRequest } from './requests'
+import { drawLive, enterLive, leaveLive, tellAccess } from './schedule'
+import { forgetWelcome, signInToJoin } from './welcome'
 
 declare module '../../core/features/feature' {
   interface Community {
@@ -44,7 +51,9 @@ declare module '../../core/features/feature' {
 
 /** What members ask for, and what moderators decide about it. */
 async function readAccess(): Promise<void> {
-  await Promise.all([refreshHostAccess(), refreshInvitation(), loadRequests()])
+  const access = refreshHostAccess()
+  access.catch(tellAccess)
+  await Promise.all([access, refreshInvitation(), loadRequests()])
 }
 whenTold('live', readAccess, 20 * SECOND)
 
@@ -65,6 +74,18 @@ const ofSession = (act: (session: LiveSession) => unknown) =>
     const session = sessionNamed(id)
     return session && act(session)
   })
+
+/** The link of a session, for its host, whose page knows it by then. */
+const ofLink = (act: (token: string) => Promise<void>) =>
+  button((id) => {
+    const token = tokenOf(id)
+    return token && act(token)
+  })
+
+const INVITATION: Record<string, () => unknown> = {
+  share: () => window.TavroMeetingInvite?.share(),
+  signin: signInToJoin,
+}
 
 function readShown(): void {
   void loadSessions()
@@ -103,6 +124,11 @@ export default {
     'lc-del': button(deleteComment),
     'lc-mute': button(muteViewer),
     'share-live': shareSession,
+    'data-live-review': reviewRequest,
+    'data-mi': (what) => INVITATION[what]?.(),
+    'data-private-copy': ofLink(copyInvitation),
+    'data-private-share': ofLink(shareInvitation),
+    'data-private-retry': button(loadSettings),
   },
   events: { 'tavro-classroom-opened': leaveLive },
   news: {

@@ -19,6 +19,7 @@ export function showWelcome(): void {
     {
       title: 'A live session on Tavro Arkelo',
       label: 'Live session invitation',
+      closedBy: { 'data-mi': 'close' },
       onClose: () => {
         dialog = null
       },
@@ -34,12 +35,12 @@ const card = html`
   </div>
   <p>Sign into Tavro, then open the invitation link from your host.</p>
   <div class="actions">
-    <button class="btn" type="button" @click=${() => dialog?.close()}>Maybe later</button>
-    <button class="btn primary" type="button" @click=${signIn}>Sign in to join</button>
+    <button class="btn" type="button" data-mi="close">Maybe later</button>
+    <button class="btn primary" type="button" data-mi="signin">Sign in to join</button>
   </div>
   <small>Tavro Arkelo · Arkelo community</small>`
 
-function signIn(): void {
+export function signInToJoin(): void {
   dialog?.close()
   void openSignIn()
 }

@@ -1,6 +1,6 @@
 import { ShownTrack, type Source, type Track } from './tracks'
 
-type Facing = 'user' | 'environment'
+export type Facing = 'user' | 'environment'
 
 /**
  * A microphone, camera or screen of this device, or a picture and sound that the page makes itself. Whoever opened it
@@ -118,10 +118,11 @@ export async function openCamera(height: Height): Promise<OwnTrack> {
 }
 
 /** Both, with one question to the member. */
-export async function openMicrophoneAndCamera(height: Height): Promise<OwnTrack[]> {
-  const wanted = { audio: CLEAR_VOICE, video: picture(height, 'user') }
+export async function openMicrophoneAndCamera(height: Height, facing: Facing = 'user'): Promise<OwnTrack[]> {
+  const wanted = { audio: CLEAR_VOICE, video: picture(height, facing) }
   const stream = await navigator.mediaDevices.getUserMedia(wanted)
-  return [new OwnTrack('microphone', stream.getAudioTracks()[0]!), cameraOf(stream, height)]
+  const camera = Object.assign(cameraOf(stream, height), { facing })
+  return [new OwnTrack('microphone', stream.getAudioTracks()[0]!), camera]
 }
 
 function cameraOf(stream: MediaStream, height: Height): OwnTrack {

@@ -3,6 +3,7 @@ import type { OwnTrack } from './own-track'
 import { isSound, type Source, type Track } from './tracks'
 
 export {
+  type Facing,
   OwnTrack,
   openCamera,
   openMicrophone,
