@@ -127,7 +127,13 @@ export const optionsOf = (options: Choice['options'], chosen: string | undefined
 export const named = (values: readonly string[]) => values.map((one) => [one, one] as const)
 
 /** A tick box with its sentence. */
-export const tick = (name: string, label: unknown, isOn: boolean | undefined, required = false) =>
+export const tick = (
+  name: string,
+  label: unknown,
+  isOn: boolean | undefined,
+  required = false,
+  id?: string,
+) =>
   html`<label class="tick">
-    <input type="checkbox" name=${name} ?required=${required} .checked=${live(Boolean(isOn))} /><span>${label}</span>
+    <input id=${id ?? nothing} type="checkbox" name=${name} ?required=${required} .checked=${live(Boolean(isOn))} /><span>${label}</span>
   </label>`

@@ -57,3 +57,31 @@ test('a member shares a birthday: others see the cake beside the name, until sha
   await expect(cake).not.toBeAttached()
   await expect(member.getByRole('heading', { name: 'Happy birthday, Adaeze O.!' })).toHaveCount(0)
 })
+
+test('a suspended member stops sharing a birthday, and the corner is back after a failed answer', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of (400|500)/)
+  const ada = await town.member({ suspended: true })
+  await town.sql(`insert into birthday_preferences values ($1, 5, 3, true)`, [ada.id])
+  const page = await memberPage(ada)
+  await page.clock.install()
+  await page.route('**/rpc/birthday_today', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  const failed = page.waitForResponse('**/rpc/birthday_today')
+  await page.goto('/#daily-update')
+  await failed
+  await page.clock.runFor('01:05')
+  await page.getByRole('button', { name: 'My birthday' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel(/Celebrate my birthday/).uncheck()
+  await dialog.getByRole('button', { name: 'Save birthday' }).click()
+  await expect(dialog.getByText('Saved. Birthday sharing is off.')).toBeVisible()
+  await dialog.getByLabel(/Celebrate my birthday/).check()
+  await dialog.getByRole('button', { name: 'Save birthday' }).click()
+  await expect(dialog.getByText('Your account is suspended, so you can read but not post.')).toBeVisible()
+  expect(await town.sql('select enabled from birthday_preferences where user_id = $1', [ada.id])).toEqual([
+    { enabled: false },
+  ])
+})

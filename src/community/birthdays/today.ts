@@ -80,8 +80,8 @@ function atSix(): void {
 }
 atSix()
 
-/** While the change feed is down the page looks by itself, and when a phone wakes up on another day. */
-poll(() => (state.sb?.realtime.isConnected() && isToday()) || refresh(), MINUTE, MINUTE)
+/** The page looks by itself until it has an answer, while the change feed is down, and when a phone wakes up on another day. */
+poll(() => (isKnown && isToday() && state.sb?.realtime.isConnected()) || refresh(), MINUTE, MINUTE)
 
 // ---- The corner
 
