@@ -15,7 +15,11 @@ export default {
       ],
     },
   },
-  taps: ['cal-*'],
+  taps: [
+    ...['data-cal-page', 'data-cal-refresh', 'data-cal-new', 'data-cal-cancel', 'data-cal-rsvp'],
+    ...['data-cal-buy', 'data-cal-go', 'data-cal-not', 'data-cal-close', 'data-cal-edit'],
+    ...['data-cal-publish', 'data-cal-del', 'data-cal-del-yes', 'data-cal-ics', 'data-cal-share'],
+  ],
   load: () => import('./calendar'),
   watch: () => import('./next-event'),
   watchFor: 'everybody',

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { untilHearing } from '../../../tests/support/hearing.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, loseAnswers, test } from '../../../tests/support/town.ts'
@@ -155,6 +156,55 @@ test('a result of the search brings its event into view, however far down the ca
   await page.getByRole('searchbox', { name: 'Search Tavro' }).fill('regatta 12')
   await page.getByRole('button', { name: /Regatta 12/ }).click()
   await expect(page.getByRole('heading', { name: 'Regatta 12' })).toBeInViewport()
+})
+
+test('the past comes in full, a hundred events at a time, and is not called empty before', async ({
+  town,
+  memberPage,
+}) => {
+  await town.sql(
+    `insert into town_events (kind, title, starts_at, status)
+     select 'other', 'Regatta ' || day, now() - day * interval '1 day', 'published' from generate_series(1, 130) day`,
+  )
+  const page = await memberPage(await town.member())
+  const answer = gate()
+  await page.route('**/town_events?*starts_at.desc*', async (route) => {
+    await answer.opened
+    await route.continue()
+  })
+  await page.goto('/#calendar')
+  await page.getByRole('button', { name: 'Upcoming events' }).click()
+  await expect(page.getByText('No upcoming events in this list yet.')).toBeVisible()
+  await page.getByLabel('Show').selectOption('past')
+  await expect(page.getByText('Loading events…')).toBeVisible()
+  answer.open()
+  const events = page.locator('.cal-event')
+  await expect(events).toHaveCount(100)
+  await events.last().scrollIntoViewIfNeeded()
+  await expect(events).toHaveCount(130)
+
+  const [oldest] = await town.sql<{ id: string }>(`select id from town_events where title = 'Regatta 130'`)
+  await page.goto(`/#event-${oldest!.id}`)
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Regatta 130' })).toBeInViewport()
+  await expect(events).toHaveCount(101)
+})
+
+test('a suspended member leaves an event’s list', async ({ town, memberPage }) => {
+  const ada = await town.member({ suspended: true })
+  await town.sql(
+    `insert into town_events (kind, title, starts_at, status)
+     values ('other', 'Harvest dinner', now() + interval '2 days', 'published')`,
+  )
+  await town.sql(`insert into town_event_rsvps select id, $1, 'arkelo' from town_events`, [ada.id])
+  const page = await memberPage(ada)
+  await page.goto('/#calendar')
+  await page.getByRole('button', { name: 'Upcoming events' }).click()
+  await page.getByText('View event details').click()
+  await page.getByRole('button', { name: '✓ I’m coming · from Arkelo' }).click()
+  await page.getByRole('button', { name: 'I’m not coming' }).click()
+  await expect(page.getByText('Okay, we’ve taken you off the list.')).toBeVisible()
+  await expect(page.getByText('Be the first to say you’re coming')).toBeVisible()
 })
 
 test('who paid for a ticket hears that the money comes back, and the moderator reads what deleting costs', async ({

@@ -36,7 +36,7 @@ function stillToCome() {
 
 /** The one that is on or comes next; null without one, undefined without an answer. */
 export async function readNext(): Promise<TownEvent | null | undefined> {
-  const { data, error } = await stillToCome().limit(3)
+  const { data, error } = await stillToCome().limit(20)
   return error ? undefined : (data.map(toEvent).find((event) => !isPast(event)) ?? null)
 }
 
@@ -52,24 +52,24 @@ export interface Read {
   /** Where the member comes from, by event. */
   mine: Map<string, string>
   tickets: Set<string>
+  /** Since when those that are over were read: 0 when all were, null when none were asked for. */
+  pastSince: number | null
 }
 
-/** How many of those that are over the calendar still shows. */
-const MOST_PAST = 100
-
-/** What is to come and what waits for a moderator; the past only when somebody looks at it. */
-export async function readCalendar(withPast: boolean, linked: string | null): Promise<Read> {
+/** What is to come and what waits for a moderator; of the past so many as somebody looks at. */
+export async function readCalendar(mostPast: number, linked: string | null): Promise<Read> {
   const sb = state.sb!
   const all = () => sb.from('town_events').select(COLUMNS)
   const answers = await Promise.all([
     stillToCome(),
     all().eq('status', 'pending').order('starts_at').limit(200),
-    withPast
+    mostPast
       ? all()
           .eq('status', 'published')
           .lt('starts_at', 'now')
           .order('starts_at', { ascending: false })
-          .limit(MOST_PAST)
+          .order('id')
+          .limit(mostPast)
       : null,
     linked ? all().eq('id', linked) : null,
   ])
@@ -84,6 +84,7 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
     uid() ? sb.from('town_event_rsvps').select('event_id,coming_from').eq('user_id', uid()!) : null,
     uid() && events.some(({ price }) => price) ? sb.rpc('town_event_tickets') : null,
   ])
+  const past = answers[2]?.data ?? null
   return {
     events,
     totals: new Map(
@@ -94,6 +95,7 @@ export async function readCalendar(withPast: boolean, linked: string | null): Pr
     ),
     mine: new Map((mine?.data ?? []).map((row) => [row.event_id, row.coming_from])),
     tickets: new Set(tickets?.data ?? []),
+    pastSince: past && (past.length < mostPast ? 0 : ms(past.at(-1)!.starts_at)),
   }
 }
 
@@ -122,7 +124,7 @@ const DETAILS = 'Please check the details: a title of 3–120 characters, and an
 
 /** A row that the rules protect gives neither an error nor a row. */
 function whyNot(error: Fault | null | undefined): string {
-  if (error === null || error?.code === '42501') return explain(error, RIGHTS)
+  if (error === null || error?.code === '42501') return RIGHTS
   const isWrong = error?.code?.startsWith('23')
   return explain(error, isWrong ? DETAILS : 'That didn’t work. Check your connection and try again.')
 }

@@ -99,7 +99,7 @@ export function eventForm(isNew: boolean) {
     ${state.isModerator ? forModerators(values) : nothing}
     ${errorLine(wrong(''))}
     <div class="actions">
-      <button class="btn" type="button" data-action="cal-cancel" ?disabled=${calendar.busy}>Cancel</button>
+      <button class="btn" type="button" data-cal-cancel ?disabled=${calendar.busy}>Cancel</button>
       <button class="btn primary" type="submit" ?disabled=${calendar.busy}>${calendar.busy ? 'Saving…' : send}</button>
     </div>
   </form>`

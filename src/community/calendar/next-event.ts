@@ -37,7 +37,7 @@ setInterval(() => {
 const card = () =>
   next &&
   html`<div id="calHomeSlot">
-    <button class="slim cal-next" type="button" data-action="cal-focus" data-id=${next.id}>
+    <button class="slim cal-next" type="button" data-action="calendar" data-cal-focus=${next.id}>
       <span class="kicker">${wasOn ? 'HAPPENING NOW' : 'COMING UP IN ARKELO'}</span><b>${next.title}</b>
       <small>${dayOf(next.startsAt)}${next.place ? ` · ${next.place}` : ''}</small>
       <span class="go">See the calendar →</span>
@@ -48,5 +48,5 @@ const card = () =>
 export default {
   refresh: look,
   adds: { 'home-top': [10, card] },
-  taps: { 'cal-focus': (id) => go('calendar', id) },
+  taps: { 'data-cal-focus': (id) => go('calendar', id) },
 } satisfies Feature

@@ -6,17 +6,28 @@ import { type Read, readCalendar } from './data'
 import { holdNext } from './next-event'
 import { listed } from './rules'
 
-const NOTHING: Read = { events: [], totals: new Map(), mine: new Map(), tickets: new Set() }
+const NOTHING: Read = {
+  events: [],
+  totals: new Map(),
+  mine: new Map(),
+  tickets: new Set(),
+  pastSince: null,
+}
+/** So many of those that are over come at first, and each time that somebody reads on. */
+const PAST_PAGE = 100
 
 /** What the page knows of the calendar, and what the member has open there. */
 export const calendar = {
   ...NOTHING,
+  mostPast: PAST_PAGE,
   loadedAt: 0,
+  /** When it was asked for last, with whatever success. */
+  askedAt: 0,
   /** Why the last reading failed. */
   error: '',
   /** What became of the member's last action. */
   status: '',
-  page: 'start' as 'start' | 'events' | 'festivals' | 'suggest',
+  page: 'start' as 'start' | 'events' | 'heritage' | 'suggest',
   list: 'upcoming',
   /** The event that a link or the home page has led to. */
   linked: null as string | null,
@@ -38,7 +49,7 @@ export const load = merged(async () => {
   if (!state.sb) return false
   const member = uid()
   try {
-    const read = await readCalendar(calendar.list === 'past', calendar.linked)
+    const read = await readCalendar(calendar.list === 'past' ? calendar.mostPast : 0, calendar.linked)
     // Somebody else is here now, and has asked for their own.
     if (member !== uid()) return undefined
     Object.assign(calendar, read, { loadedAt: Date.now(), error: '' })
@@ -48,6 +59,7 @@ export const load = merged(async () => {
       ? 'The calendar is being set up. Please check back soon.'
       : 'The calendar could not load. Check your connection and try again.'
   }
+  calendar.askedAt = Date.now()
   if (state.view === 'calendar') renderPlace()
   return undefined
 })
@@ -57,6 +69,11 @@ export function showList(list: string): void {
   renderPlace()
   // The past is read only for whoever looks at it.
   if (list === 'past') void load()
+}
+
+export function readOnInPast(): void {
+  calendar.mostPast += PAST_PAGE
+  void load()
 }
 
 export const loadIfOld = async () => {

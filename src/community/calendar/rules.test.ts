@@ -65,13 +65,16 @@ test('lists hold what is published, the past latest first', () => {
     event({ id: 'next', kind: 'party' }),
     event({ id: 'draft', isPublished: false }),
   ]
-  const ids = (list: string) => listed([older, old, next, draft], list, at('2026-06-01')).map((one) => one.id)
+  const ids = (list: string, pastSince = 0) =>
+    listed([older, old, next, draft], list, pastSince, at('2026-06-01')).map((one) => one.id)
   expect([ids('past'), ids('upcoming'), ids('other'), ids('festival')]).toEqual([
     ['old', 'older'],
     ['next'],
     ['next'],
     [],
   ])
+  // A link has led to it, and others that lie between have not been read.
+  expect(ids('past', at('2026-02-01'))).toEqual(['older', 'old'])
 })
 
 test('where not all fit, the next events are shown, and of the past what is missing', () => {

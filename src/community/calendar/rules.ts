@@ -68,10 +68,14 @@ export const LISTS = [
   ['past', 'Past events'],
 ] as const
 
-/** `events` are in the order of their start; what is past comes latest first. */
-export function listed(events: TownEvent[], list: string, now = Date.now()): TownEvent[] {
+/**
+ * `events` are in the order of their start; what is past comes latest first. One from before `pastSince`, to which a link
+ * has led, stands above the others: between it and them some are missing.
+ */
+export function listed(events: TownEvent[], list: string, pastSince = 0, now = Date.now()): TownEvent[] {
   const published = events.filter((event) => event.isPublished && isPast(event, now) === (list === 'past'))
-  if (list === 'past') return published.reverse()
+  const isOlder = ({ startsAt }: TownEvent) => startsAt < pastSince
+  if (list === 'past') return published.reverse().sort((a, b) => Number(isOlder(b)) - Number(isOlder(a)))
   return list === 'upcoming' ? published : published.filter((event) => kindOf(event) === list)
 }
 

@@ -1,19 +1,22 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
 import { state } from '../../core/state'
 import { naira } from '../../lib/money'
 import { closeGaps, count } from '../../lib/text'
+import { attributes } from '../../ui/attributes'
 import { byId, draw } from '../../ui/draw'
 import { optionsOf } from '../../ui/field'
+import { watchListEnd } from '../../ui/list-end'
 import { prefersStill } from '../../ui/motion'
 import { outcome } from '../../ui/outcome'
 import { unfolds } from '../../ui/unfold'
 import { clock } from './clock'
 import { festivalGuide } from './festivals'
 import { eventForm } from './form'
-import { calendar, showList } from './record'
+import { calendar, readOnInPast, showList } from './record'
 import {
   FROM,
   isOn,
@@ -40,7 +43,7 @@ export function drawCalendar(section: HTMLElement): void {
           ${
             calendar.page === 'start'
               ? nothing
-              : html`<button class="btn plain back" type="button" data-action="cal-page" data-id="start">← Back to choices</button>`
+              : html`<button class="btn plain back" type="button" data-cal-page="start">← Back to choices</button>`
           }
         </div>
         <h1>Festivals & events</h1>
@@ -55,7 +58,7 @@ export function drawCalendar(section: HTMLElement): void {
   card.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
 }
 
-const PAGES = { start, events, festivals: () => festivalGuide, suggest }
+const PAGES = { start, events, heritage: () => festivalGuide, suggest }
 
 function start() {
   const [name, line] = state.isModerator
@@ -63,38 +66,40 @@ function start() {
     : ['Suggest an event', 'Tell us about an event for the community.']
   return html`<section class="stack">
     <h2 tabindex="-1">What would you like to see?</h2>
-    ${way('cal-page', 'events', 'Upcoming events', 'See dates and places.')}
-    ${way('cal-page', 'festivals', 'Our festivals', 'Learn about Arkelo’s celebrations.')}
-    ${way('cal-new', '', name!, line!)}
+    <button class="slim" type="button" data-cal-page="events">${way('Upcoming events', 'See dates and places.')}</button>
+    <button class="slim" type="button" data-cal-page="heritage"
+      >${way('Our festivals', 'Learn about Arkelo’s celebrations.')}</button
+    >
+    <button class="slim" type="button" data-cal-new>${way(name!, line!)}</button>
   </section>`
 }
 
-const way = (action: string, id: string, name: string, line: string) =>
-  html`<button class="slim" type="button" data-action=${action} data-id=${id}>
-    <b>${name}</b><small>${line}</small><span class="end go" aria-hidden="true">→</span>
-  </button>`
+const way = (name: string, line: string) =>
+  html`<b>${name}</b><small>${line}</small><span class="end go" aria-hidden="true">→</span>`
 
 function events() {
-  const { list } = calendar
-  const found = listed(calendar.events, list)
-  // The head says why.
-  const isUnread = !calendar.loadedAt && calendar.error
-  const none = !calendar.loadedAt
-    ? 'Loading events…'
-    : list === 'past'
-      ? 'No past events yet.'
-      : 'No upcoming events in this list yet.'
+  const { list, error, loadedAt, pastSince } = calendar
+  const found = listed(calendar.events, list, pastSince ?? 0)
+  const isUnread = list === 'past' ? pastSince === null : !loadedAt && !found.length
+  const none = list === 'past' ? 'No past events yet.' : 'No upcoming events in this list yet.'
   return html`<section class="stack">
     <div class="cal-tools">
       <h2 tabindex="-1">${list === 'past' ? 'Past events' : 'Upcoming events'}</h2>
       <label class="label" for="calShow">Show</label>
       <select id="calShow" @change=${choose}>${optionsOf(LISTS, list)}</select>
-      <button class="btn" type="button" data-action="cal-refresh">Refresh</button>
+      <button class="btn" type="button" data-cal-refresh>Refresh</button>
     </div>
-    ${found.length ? cards(found) : isUnread ? nothing : html`<p class="empty small">${none}</p>`}
-    ${calendar.loadedAt || isUnread ? aboutTimes : nothing}
+    ${
+      found.length && !isUnread
+        ? cards(found)
+        : html`<p class="empty small">${isUnread ? error || 'Loading events…' : none}</p>`
+    }
+    ${list === 'past' && pastSince ? html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>` : nothing}
+    ${isUnread && !error ? nothing : aboutTimes}
   </section>`
 }
+
+const watchEnd = watchListEnd(readOnInPast)
 
 const aboutTimes = html`<p class="soft">
   Event times are in Arkelo time. Your local time is shown when different. Attendance totals are public; names stay private.
@@ -108,7 +113,7 @@ function suggest() {
     ${
       calendar.form
         ? eventForm(calendar.form.isNew)
-        : html`<button class="btn primary" type="button" data-action="cal-new">Suggest an event</button>`
+        : html`<button class="btn primary" type="button" data-cal-new>Suggest an event</button>`
     }
     ${
       pending.length
@@ -146,7 +151,7 @@ function card(event: TownEvent) {
       <p class="cal-tags">
         <span class="kicker"><span aria-hidden="true">${icon}</span> ${name}</span>
         ${isPublished ? nothing : html`<span class="tag wait">Waiting for a moderator</span>`}
-        ${isPublished && isOn(event) ? html`<span class="tag good">Happening now</span>` : nothing}
+        ${isOn(event) ? html`<span class="tag good">Happening now</span>` : nothing}
       </p>
       <h3>${title}</h3>
       <p>${timeText(event)}</p>
@@ -162,8 +167,8 @@ function card(event: TownEvent) {
           isPublished && !over
             ? html`${reply(event)}
                 <div class="cal-buttons">
-                  <button class="btn" type="button" data-action="cal-ics" data-id=${id}>Add to my calendar</button>
-                  <button class="btn" type="button" data-action="cal-share" data-id=${id}>Share</button>
+                  <button class="btn" type="button" data-cal-ics=${id}>Add to my calendar</button>
+                  <button class="btn" type="button" data-cal-share=${id}>Share</button>
                 </div>`
             : nothing
         }
@@ -197,8 +202,7 @@ function reply({ id, price }: TownEvent) {
         ([from, label]) => html`<button
           class="btn"
           type="button"
-          data-action="cal-go"
-          data-id=${id}
+          data-cal-go=${id}
           data-from=${from}
           aria-pressed=${mine === from}
           ?disabled=${calendar.busy}
@@ -208,29 +212,29 @@ function reply({ id, price }: TownEvent) {
       )}
       ${
         mine
-          ? html`<button class="btn" type="button" data-action="cal-not" data-id=${id} ?disabled=${calendar.busy}>I’m not coming</button>`
-          : html`<button class="btn plain" type="button" data-action="cal-close">Cancel</button>`
+          ? html`<button class="btn" type="button" data-cal-not=${id} ?disabled=${calendar.busy}>I’m not coming</button>`
+          : html`<button class="btn plain" type="button" data-cal-close=${id}>Cancel</button>`
       }
     </div>`
   }
   if (mine) {
     const from = FROM.find(([value]) => value === mine)?.[1].replace('From', 'from')
-    return html`<button class="btn" type="button" data-action="cal-rsvp" data-id=${id}>✓ I’m coming · ${from}</button>`
+    return html`<button class="btn" type="button" data-cal-rsvp=${id}>✓ I’m coming · ${from}</button>`
   }
   return price && !calendar.tickets.has(id)
-    ? html`<button class="btn primary" type="button" data-action="cal-buy" data-id=${id}>🎟️ Buy ticket · ${naira(price / 100)}</button>`
-    : html`<button class="btn primary" type="button" data-action="cal-rsvp" data-id=${id}>I’m coming</button>`
+    ? html`<button class="btn primary" type="button" data-cal-buy=${id}>🎟️ Buy ticket · ${naira(price / 100)}</button>`
+    : html`<button class="btn primary" type="button" data-cal-rsvp=${id}>I’m coming</button>`
 }
 
 function tools({ id, isPublished, createdBy }: TownEvent) {
-  const tool = (action: string, label: string) =>
-    html`<button class="btn small" type="button" data-action=${action} data-id=${id} ?disabled=${calendar.busy}>${label}</button>`
+  const tool = (name: string, label: string) =>
+    html`<button class="btn small" type="button" ?disabled=${calendar.busy} ${attributes({ [name]: id })}>${label}</button>`
   if (state.isModerator) {
     return html`<div class="mod">
-      ${tool('cal-edit', 'Edit')} ${isPublished ? nothing : tool('cal-publish', 'Publish')} ${tool('cal-del', 'Delete')}
+      ${tool('data-cal-edit', 'Edit')} ${isPublished ? nothing : tool('data-cal-publish', 'Publish')} ${tool('data-cal-del', 'Delete')}
     </div>`
   }
-  return !isPublished && isMine(createdBy) ? html`<div>${tool('cal-del', 'Withdraw')}</div>` : nothing
+  return !isPublished && isMine(createdBy) ? html`<div>${tool('data-cal-del', 'Withdraw')}</div>` : nothing
 }
 
 const confirmation = ({
@@ -246,8 +250,8 @@ const confirmation = ({
   </p>
   ${state.isModerator && price ? html`<p role="status">${soldText(calendar.sold)}</p>` : nothing}
   <div class="actions">
-    <button class="btn" type="button" data-action="cal-close">Keep it</button>
-    <button class="btn danger" type="button" data-action="cal-del-yes" data-id=${id} ?disabled=${calendar.busy}>
+    <button class="btn" type="button" data-cal-close=${id}>Keep it</button>
+    <button class="btn danger" type="button" data-cal-del-yes=${id} ?disabled=${calendar.busy}>
       ${state.isModerator ? 'Delete' : 'Withdraw'}
     </button>
   </div>
