@@ -34,14 +34,13 @@ const alone =
   (work: Tap): Tap =>
   async (id, control) => {
     if (family.busy) return
+    const member = uid()
     Object.assign(family, { busy: true, status: '' })
     renderPlace()
-    try {
-      family.status = String((await work(id, control)) ?? '')
-    } catch (error) {
-      family.status = (error as Error).message
-    }
+    const said = await Promise.resolve(work(id, control)).catch((error: Error) => error.message)
     family.busy = false
+    // Not for whoever has come to this device meanwhile.
+    if (member === uid()) family.status = String(said ?? '')
     renderPlace()
   }
 
