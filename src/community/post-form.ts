@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { explain } from '../core/backend/call'
 import { keptForm } from '../core/forms/kept-form'
 import { requireWrite } from '../core/people/rights'
+import { attributes } from '../ui/attributes'
 import { type Dialog, type DialogOptions, openDialog } from '../ui/dialog'
 import type { Draft } from './tagged'
 
@@ -11,7 +12,7 @@ type Typed = Record<string, string>
 interface PostForm<Fields extends Typed> {
   /** Under this name the answers are kept until the composer has taken them. */
   name: string
-  head: Pick<DialogOptions, 'title' | 'label' | 'closeLabel'>
+  head: Pick<DialogOptions, 'title' | 'label' | 'closeLabel' | 'closedBy'>
   empty: Fields
   fields: (typed: Fields) => unknown
   button: string
@@ -49,7 +50,7 @@ export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void
       ${form.fields(kept.values)}
       <p class="err-line" role="alert">${problem || nothing}</p>
       <div class="actions">
-        <button class="btn" type="button" @click=${() => dialog.close()}>Cancel</button>
+        <button class="btn" type="button" @click=${() => dialog.close()} ${attributes(head.closedBy ?? {})}>Cancel</button>
         <button class="btn primary" type="submit">${button}</button>
       </div>
     </form>`)

@@ -199,3 +199,45 @@ test('a visit home is announced through the composer, and others ask for a chat'
   await post.getByRole('button', { name: 'Request private chat' }).click()
   await expect(habib).toHaveURL(/#tav-chat-direct-/)
 })
+
+test('an older message shows although many ideas came after it, and who hides leaves the list of people', async ({
+  town,
+  memberPage,
+}) => {
+  const author = await town.member({ firstName: 'Ibironke' })
+  await town.sql(
+    `insert into threads (title, body, author_id, created_at)
+     select case n when 0 then '[Home & Abroad] Story: The old ferry' else '[Home & Abroad] Project idea ' || n end,
+       'Come early', $1, now() - interval '1 day' + n * interval '1 minute'
+     from generate_series(0, 70) n`,
+    [author.id],
+  )
+  const page = await memberPage(await town.member())
+  await page.clock.install()
+  const older = gate()
+  await page.route('**/threads?*offset=60*', async (route) => {
+    await older.opened
+    await route.continue()
+  })
+  const asked = page.waitForRequest('**/threads?*offset=60*')
+  await openHub(page, 'Share a message')
+  await asked
+  await expect(page.locator('#homeAbroadView').getByText('Loading…')).toBeVisible()
+  older.open()
+  await expect(page.getByRole('heading', { name: 'The old ferry' })).toBeVisible()
+
+  const introduced = {
+    enabled: true,
+    circle: 'heritage',
+    side: 'arkelo',
+    timezone: 'UTC',
+    availability: 'flexible',
+  }
+  await ask(town, author, 'home_abroad_save($1)', introduced)
+  await page.getByRole('button', { name: 'People' }).click()
+  const people = page.getByRole('article')
+  await expect(people).toHaveText(/Ibironke/)
+  await ask(town, author, 'home_abroad_save($1)', { enabled: false })
+  await page.clock.runFor('01:30')
+  await expect(people).toHaveCount(0)
+})

@@ -33,7 +33,9 @@ expose('TavroHomeAbroad', TavroHomeAbroad)
 // Others introduce themselves and move on.
 poll(() => {
   const isResting = state.view === 'home-abroad' && profileComplete() && !hub.form && !hub.busy
-  if (isResting && Date.now() - hub.loadedAt > MINUTE * care()) return load()
+  if (!isResting || Date.now() - hub.loadedAt <= MINUTE * care()) return
+  peopleChanged()
+  return load()
 }, 15 * SECOND)
 
 /** Who they are is known a moment after the page. */
@@ -71,8 +73,9 @@ const ACTIONS: Record<string, () => unknown> = {
 export default {
   draw: {
     'home-abroad'(section) {
-      drawHub(section)
+      // What another group has said is gone before anything is drawn.
       followCircle()
+      drawHub(section)
       if (!profileComplete() || readFor === uid()) return
       readFor = uid()
       void load()

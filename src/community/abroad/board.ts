@@ -31,9 +31,11 @@ const messages = taggedPosts(TAG, messageOf)
 // ---- Messages
 
 export function board() {
-  const found = messages(hub.shown !== 'all').filter(
-    (one) => isCurrent(one, Date.now()) && (hub.shown === 'all' || one.kind === hub.shown),
-  )
+  const isShown = (one: Message) =>
+    isCurrent(one, Date.now()) && (hub.shown === 'all' || one.kind === hub.shown)
+  // Among the newest posts there may be few messages: then the older ones are looked through too.
+  const newest = messages().filter(isShown)
+  const found = newest.length < MOST_MESSAGES ? messages(true).filter(isShown) : newest
   return html`
     <div class="card stack">
       <h2>Share a message</h2>
@@ -61,9 +63,11 @@ export function board() {
     ${
       found.length
         ? repeat(found.slice(0, MOST_MESSAGES), ({ id }) => id, card)
-        : ifNone(TAG, html`<p class="empty small">No messages here yet. You can write the first one.</p>`)
+        : ifNone(TAG, none, undefined, true)
     }`
 }
+
+const none = html`<p class="empty small">No messages here yet. You can write the first one.</p>`
 
 const card = ({ id, kind, headline, body, authorId, createdAt }: Message) => html`<article class="card stack">
   <div><span class="chip">${KINDS[kind].name}</span></div>
@@ -85,7 +89,7 @@ const card = ({ id, kind, headline, body, authorId, createdAt }: Message) => htm
 export const writeMessage = (kind = hub.writing) =>
   openPostForm({
     name: `message ${kind}`,
-    head: { title: KINDS[kind].name, closeLabel: 'Close form' },
+    head: { title: KINDS[kind].name, closeLabel: 'Close form', closedBy: { 'data-ha-form-close': '' } },
     empty: newMessage(),
     fields: (answers) => html`${QUESTIONS[kind](answers)}${details(kind, answers)}`,
     button: 'Continue to post',

@@ -28,20 +28,30 @@ export function longList<Search, Row, Next>(
   let next: Next | null = null
   let failed = false
   let busy = false
+  let isOld = false
 
-  async function bring(from: Next | null): Promise<void> {
+  /** Brings what follows, or the list anew with at least so many rows. */
+  async function bring(from: Next | null, atLeast = 0): Promise<void> {
     const asked = `${owner} ${wanted}`
+    const isWanted = () => asked === `${uid()} ${wanted}`
     busy = true
-    let page: Page<Row, Next> | null = null
+    let come: Row[] | null = []
+    let following = from
     try {
-      page = await read(search, from)
-    } catch {}
-    if (asked !== `${uid()} ${wanted}`) return
+      do {
+        const page: Page<Row, Next> = await read(search, following)
+        come.push(...page.rows)
+        following = page.next
+      } while (following !== null && come.length < atLeast && isWanted())
+    } catch {
+      come = null
+    }
+    if (!isWanted()) return
     busy = false
-    failed = !page
-    if (page) {
-      rows = from === null ? page.rows : [...(rows ?? []), ...page.rows]
-      next = page.next
+    failed = !come
+    if (come) {
+      rows = from === null ? come : [...(rows ?? []), ...come]
+      next = following
     }
     renderPlace()
   }
@@ -53,7 +63,12 @@ export function longList<Search, Row, Next>(
     rows(looksFor: Search): Row[] | null {
       const now = JSON.stringify(looksFor)
       if (owner !== uid()) [owner, wanted, rows, next, failed] = [uid(), '', null, null, false]
-      if (now === wanted) return rows
+      if (now === wanted) {
+        if (isOld) void bring(null, rows?.length)
+        isOld = false
+        return rows
+      }
+      isOld = false
       const isFirst = !wanted
       ;[wanted, search, next] = [now, looksFor, null]
       if (isFirst) void bring(null)
@@ -65,9 +80,10 @@ export function longList<Search, Row, Next>(
       next === null ? nothing : html`<p class="loading" ${ref((end) => readOn(end))}>Loading more…</p>`,
     /** Whether the last question got no answer. */
     failed: () => failed,
-    /** Something has changed: what shows stays until the new list has come. */
+    /** Something may have changed: where it shows it comes anew, as far as the member has read. */
     again(): void {
-      if (wanted) void bring(null)
+      isOld = true
+      renderPlace()
     },
   }
 }

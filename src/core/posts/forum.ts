@@ -186,6 +186,10 @@ const taggedFrom = (from: number, to: number) =>
       ),
     )
     hold({ posts: answers.flatMap(({ data }) => data ?? []) })
+    // Fewer than were asked for: there are no older ones.
+    for (const [index, { data }] of answers.entries()) {
+      if (data && data.length < to - from) olderTags.here(names[index]!)
+    }
     return answers.every(({ error }) => !error)
   }, render)
 const tags = taggedFrom(0, FIRST_TAGGED)
