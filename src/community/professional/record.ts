@@ -6,15 +6,14 @@ import { introductionOf, NEW, newestOfEach, type Search, TAG } from './rules'
 
 const introductions = taggedPosts(TAG, introductionOf)
 const newest = remembered(newestOfEach)
-export const people = (all: boolean) => newest(introductions(all))
+/** All of them: who has introduced themselves twice counts once. */
+export const people = () => newest(introductions(true))
 
 export const network = {
   search: { role: 'mentor', profession: '', text: '' } as Search,
   /** The member is writing an introduction. */
   joining: false,
   status: '',
-  /** The member has looked for somebody, or read to the end of the newest. */
-  wantsAll: false,
 }
 
 /** It stays while others post, and through a reload. */
@@ -25,5 +24,4 @@ export function change(more: Partial<typeof network>): void {
   renderPlace()
 }
 
-export const searchFor = (more: Partial<Search>) =>
-  change({ search: { ...network.search, ...more }, wantsAll: true })
+export const searchFor = (more: Partial<Search>) => change({ search: { ...network.search, ...more } })

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine, nameOf } from '../../core/people/people'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
@@ -7,9 +6,8 @@ import { closeGaps } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { watchListEnd } from '../../ui/list-end'
 import { handOver, hasBlank } from '../post-form'
-import { countTagged, ifNone, searching } from '../tagged-posts'
+import { countText, ifNone, numberOf, searching } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
 import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role, TAG } from './rules'
 
@@ -77,11 +75,9 @@ const signInFirst = html`<div class="card stack">
 const find = searching(fits)
 
 function results() {
-  const all = network.wantsAll
-  const found = find(people(all), network.search)
+  const found = find(people(), network.search)
   const who = network.search.role === 'mentor' ? 'professional' : 'graduate'
-  const many = `${countTagged(TAG, found.length, who)} found`
-  return html`<p class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
+  return html`<p class="status" role="status">${countText(numberOf(TAG, found.length, true), who, ' found')}</p>
     ${
       found.length
         ? repeat(found, ({ authorId }) => authorId, card)
@@ -91,12 +87,10 @@ function results() {
               No introductions here yet. Join the network to help it grow, or try another profession.
             </p>`,
             nothing,
-            all,
+            true,
           )
-    }
-    ${all ? nothing : ifNone(TAG, html`<div ${ref(watchEnd)}></div>`, nothing)}`
+    }`
 }
-const watchEnd = watchListEnd(() => change({ wantsAll: true }))
 
 const card = ({ id, authorId, role, profession, location, experience, about }: Introduction) => html`
   <article class="card stack">

@@ -6,7 +6,7 @@ import { isVideo } from '../../lib/media'
 import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { countTagged, ifNone, searching, taggedPosts } from '../tagged-posts'
+import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
   ANY,
   EVERYTHING,
@@ -39,7 +39,7 @@ export function drawTalent(section: HTMLElement): void {
   const { search, mine } = wanted
   const all = mine || search !== EVERYTHING
   const found = find(showcases(all), search).filter(({ authorId }) => !mine || isMine(authorId))
-  const many = `${countTagged(TAG, found.length, 'showcase')}${mine ? ' by you' : ''}`
+  const many = countText(numberOf(TAG, found.length, all), 'showcase', mine ? ' by you' : '')
   draw(
     section,
     html`<div class="stack">
@@ -55,7 +55,7 @@ export function drawTalent(section: HTMLElement): void {
         collaborate with.
       </p>
       ${filters()}
-      <p id="talentCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
+      <p id="talentCount" class="status" role="status">${many}</p>
       <div id="talentResults" class="tl-list">
         ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
       </div>

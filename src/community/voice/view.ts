@@ -6,7 +6,7 @@ import { closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { countTagged, ifNone, searching, taggedPosts } from '../tagged-posts'
+import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
   type Entry,
@@ -103,9 +103,9 @@ const notice = html`<div class="card stack">
 
 function board() {
   const all = search !== EVERYTHING
-  const found = find(entries(all), search)
+  const found = find(entries(all || summary.isWanted), search)
   const isNarrowed = search.type !== 'all' || search.area !== 'all' || search.text
-  const many = `${countTagged(TAG, found.length, 'post')}${isNarrowed ? ' matching your filters' : ''}`
+  const number = all ? numberOf(TAG, found.length, true) : sum(typeNames.map(numberOfType))
   const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
   return html`<h2>Community board</h2>
     <div class="tabs" role="group" aria-label="Show">
@@ -132,7 +132,7 @@ function board() {
         typed: (text) => searchFor({ text }),
       })}
     </div>
-    <p id="voiceCount" class="status" role="status">${found.length ? many : ifNone(TAG, many, 'Loading…', all)}</p>
+    <p id="voiceCount" class="status" role="status">${countText(number, 'post', isNarrowed ? ' matching your filters' : '')}</p>
     <div id="voicePosts" class="stack">
       ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
     </div>`
@@ -168,6 +168,14 @@ const card = (one: Entry) => html`<article class="card stack">
   <div><button class="btn" type="button" data-open=${one.id}>Open & comment</button></div>
 </article>`
 
+const numberOfType = (type: Type) =>
+  numberOf(TAG, entries().filter((one) => one.type === type).length, false, `${TAG} ${TYPES[type].tag}:_%`)
+const sum = (numbers: (number | undefined)[]) =>
+  numbers.reduce((all, one) => (all === undefined || one === undefined ? undefined : all + one), 0)
+
+/** It counts the older posts too, and waits for them. */
+export const summary = { isWanted: false }
+
 const snapshot = () => html`<div class="card stack">
   <h2>Community snapshot</h2>
   <p>
@@ -177,11 +185,13 @@ const snapshot = () => html`<div class="card stack">
     ${typeNames.map(
       (type) => html`<div>
         <dt>${TYPES[type].name}s</dt>
-        <dd>${entries().filter((one) => one.type === type).length}</dd>
+        <dd>${numberOfType(type) ?? '…'}</dd>
       </div>`,
     )}
   </dl>
-  <div><button class="btn" type="button" data-voice-export>Download summary</button></div>
+  <div>
+    <button class="btn" type="button" data-voice-export aria-busy=${summary.isWanted}>Download summary</button>
+  </div>
   <p class="soft">
     Counts cover the currently loaded, visible board posts only. They are not a survey, verified cases, votes or a measure of
     all Arkelo residents. The download contains counts by type, area and topic—not names, contact details or post text. Older

@@ -45,3 +45,22 @@ test('a need becomes a post, and the summary counts without names or words', asy
   expect(lines[0]).toMatch(/^\uFEFF"Tavro Community Voice/)
   expect(lines.slice(3)).toEqual(['"Type","Area","Topic","Post count"', '"Local need","Kuve","Water","1"'])
 })
+
+test('totals and summary count the whole board', async ({ town, memberPage }) => {
+  await town.sql(`delete from threads where title like '[Community Voice]%'`)
+  await town.sql(
+    `insert into threads (title, body, author_id)
+     select '[Community Voice] Need: Tap ' || n, E'Area: Kuve\\nTopic: Water', $1 from generate_series(1, 80) n`,
+    [(await town.member()).id],
+  )
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.evaluate(() => window.TavroCommunity.openVoice())
+  await expect(page.locator('#voiceCount')).toHaveText('80 posts')
+  await expect(page.locator('#voiceTotals')).toContainText(/Local needs\s*80/)
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Download summary' }).click(),
+  ])
+  expect(await readFile(await download.path(), 'utf8')).toContain('"Local need","Kuve","Water","80"')
+})
