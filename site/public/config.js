@@ -18,6 +18,10 @@ window.FORUM_CONFIG = {
   publicUrl: '',
   // The map that a post's place opens.
   mapUrl: 'https://www.openstreetmap.org/search?query={place}',
+  // Where WhatsApp takes a number, a text for it, or both.
+  whatsAppUrl: 'https://wa.me/',
+  // What stands in an empty e-mail field.
+  exampleEmail: 'you@example.com',
   // Where YouTube videos play; the id of the video follows.
   playerUrl: 'https://www.youtube-nocookie.com/embed/',
   // The Android app offered for download; no link while the address is empty.

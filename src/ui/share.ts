@@ -45,22 +45,3 @@ export async function shareSheet(data: ShareData): Promise<'shared' | 'cancelled
     return (error as DOMException).name === 'AbortError' ? 'cancelled' : 'unavailable'
   }
 }
-
-interface Shared {
-  url: string
-  /** A few words for it, and all that is said of it with its link. */
-  words: string
-  whole: string
-}
-
-/** Addresses that open a service with what is to be shared there. */
-export function servicesFor({ url, words, whole }: Shared) {
-  const [link, text, both] = [url, words, whole].map(encodeURIComponent)
-  return {
-    whatsapp: `https://wa.me/?text=${both}`,
-    facebook: `https://www.facebook.com/sharer/sharer.php?u=${link}`,
-    x: `https://x.com/intent/tweet?text=${text}&url=${link}`,
-    telegram: `https://t.me/share/url?url=${link}&text=${text}`,
-    threads: `https://www.threads.net/intent/post?text=${both}`,
-  }
-}

@@ -16,6 +16,10 @@ export interface ForumConfig {
   publicUrl?: string
   /** The map that a post's place opens; the place is put in the stead of `{place}`. */
   mapUrl?: string
+  /** Where WhatsApp takes a number, a text for it, or both. */
+  whatsAppUrl?: string
+  /** What stands in an empty e-mail field. */
+  exampleEmail?: string
   /** Where YouTube videos play; the id of the video follows. The page's security policy names it too. */
   playerUrl?: string
   /** The Android app offered for download; no link while its address is empty. */
@@ -43,7 +47,10 @@ declare global {
   }
 }
 
-export const config = (): ForumConfig => window.FORUM_CONFIG ?? {}
+/** Plain rules that make an address are also tried without a page. */
+export const config = (): ForumConfig => (globalThis as { FORUM_CONFIG?: ForumConfig }).FORUM_CONFIG ?? {}
+
+export const exampleEmail = () => config().exampleEmail || 'you@example.com'
 
 /** The player for a YouTube video, to be framed. */
 export const playerOf = (videoId: string) =>

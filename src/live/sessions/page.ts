@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { playerOf, publicUrl } from '../../core/backend/config'
+import { whatsApp } from '../../core/backend/services'
 import { added, fetchAdditions } from '../../core/features/features'
 import { isMine, nameOf, obadge, person, vbadge } from '../../core/people/people'
 import { hasProfile } from '../../core/people/rights'
@@ -172,6 +173,6 @@ export async function shareSession(id: string): Promise<void> {
   const text = `${title} · on Tavro Arkelo`
   const url = `${publicUrl()}/#live-${id}`
   if ((await shareSheet({ title, text, url })) === 'unavailable') {
-    open(`https://wa.me/?text=${encodeURIComponent(`${text}\n${url}`)}`, '_blank', 'noopener')
+    open(whatsApp(`${text}\n${url}`), '_blank', 'noopener')
   }
 }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { wasUnreached } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
 import { publicUrl } from '../../core/backend/config'
+import { whatsApp } from '../../core/backend/services'
 import { state } from '../../core/state'
 import { fmtLagos } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
@@ -82,7 +83,6 @@ const count = (number: number) => number.toLocaleString()
 const linkOf = ({ code }: Dashboard) => (code ? `${publicUrl()}/?ref=${code}` : '')
 
 function invitation(link: string) {
-  const whatsApp = `https://wa.me/?text=${encodeURIComponent(`Join me on Tavro: ${link}`)}`
   return html`<section class="stack">
     <div class="field">
       <label for="rcLink">Your personal referral link</label>
@@ -90,7 +90,7 @@ function invitation(link: string) {
     </div>
     <div class="row-of">
       <button class="btn primary" type="button" @click=${() => copy(link)}>Copy link</button>
-      <a class="btn" href=${whatsApp} target="_blank" rel="noopener">WhatsApp</a>
+      <a class="btn" href=${whatsApp(`Join me on Tavro: ${link}`)} target="_blank" rel="noopener">WhatsApp</a>
       ${
         'share' in navigator
           ? html`<button class="btn" type="button" @click=${() => share(link)}>More sharing</button>`

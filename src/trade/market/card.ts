@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { whatsApp } from '../../core/backend/services'
 import { cardPhoto, isMine, nameOf } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
@@ -19,7 +20,7 @@ import {
 export const card = (listing: Listing, isShared: boolean) => html`<article
   class="card stack mk-card ${isShared ? 'mk-shared' : ''}"
   data-market-item=${listing.id}
-  tabindex=${isShared ? -1 : nothing}
+  tabindex="-1"
 >
   ${photos(listing)}
   <div class="row-of">
@@ -76,7 +77,7 @@ function buttons(listing: Listing) {
   const isActive = status === 'active'
   const change = (to: string, label: string) =>
     html`<button class="btn" type="button" data-market-status=${id} data-status=${to}>${label}</button>`
-  return html`<div class="row-of">
+  return html`<div class="row-of mk-acts">
       ${
         isActive
           ? html`<button class="btn" type="button" data-market-share=${id} aria-label="Share ${title}">↗ Share</button>`
@@ -102,12 +103,12 @@ function buttons(listing: Listing) {
 }
 
 function otherWays(phone: string, title: string) {
-  const words = encodeURIComponent(`Hello, I saw your Tavro listing: ${title}`)
+  const chat = whatsApp(`Hello, I saw your Tavro listing: ${title}`, phone)
   return html`<details>
     <summary>Other contact options</summary>
     <div class="row-of">
       <a class="btn" href="tel:${phone}">Call trader</a>
-      <a class="btn" href="https://wa.me/${phone.slice(1)}?text=${words}" target="_blank" rel="noopener noreferrer"
+      <a class="btn" href=${chat} target="_blank" rel="noopener noreferrer"
         >WhatsApp</a
       >
     </div>

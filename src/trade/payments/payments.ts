@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { config } from '../../core/backend/config'
+import { config, exampleEmail } from '../../core/backend/config'
 import type { Feature } from '../../core/features/feature'
 import { addressNow } from '../../core/features/places'
 import { state } from '../../core/state'
@@ -91,7 +91,7 @@ const form = ({ checkout, pressed, typed, email, problem, busy }: Paying) => htm
       label: 'Email for your receipt',
       type: 'email',
       value: email,
-      placeholder: 'you@example.com',
+      placeholder: exampleEmail(),
       autocomplete: 'email',
       wrong: problem?.field === 'email',
       typed: (email) => change({ email }),

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { exampleEmail } from '../../core/backend/config'
 import { state } from '../../core/state'
 import { isAppleDevice } from '../../lib/device'
 import { byId } from '../../ui/draw'
@@ -11,7 +12,6 @@ const NAMES: Record<Channel, [app: string, address: string]> = {
   sms: ['SMS', 'Mobile number'],
   email: ['email', 'Email address'],
 }
-const EXAMPLE = 'name@example.com'
 const OTHER = 'other'
 
 /** What is typed here is stored nowhere. */
@@ -92,7 +92,7 @@ function deliveryForm(channel: Channel) {
       value: typed.to,
       required: true,
       ...(isEmail
-        ? { type: 'email', most: 254, placeholder: EXAMPLE }
+        ? { type: 'email', most: 254, placeholder: exampleEmail() }
         : { type: 'tel', most: 30, placeholder: '+234… or Nigerian mobile number' }),
     })}
     ${
@@ -107,7 +107,7 @@ function deliveryForm(channel: Channel) {
                     value: typed.ownAddress,
                     type: 'email',
                     most: 254,
-                    placeholder: EXAMPLE,
+                    placeholder: exampleEmail(),
                     required: true,
                   })
                 : nothing
