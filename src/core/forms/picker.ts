@@ -61,6 +61,8 @@ export function makePicker(limit: number | (() => number), redraw: () => void, p
 interface Shown {
   /** Nothing may change now. */
   locked?: boolean
+  /** What a photo is, for who does not see it. */
+  alt?: string
   /** Adds controls below a photo. */
   under?: (photo: Chosen) => unknown
   /** By what others find them. */
@@ -70,7 +72,7 @@ interface Shown {
 /** Chosen photos, each with its ×. */
 export const thumbsOf = (
   photos: ReturnType<typeof chosenFiles<Blob>>,
-  { locked = false, under, marks = {} }: Shown = {},
+  { locked = false, alt = '', under, marks = {} }: Shown = {},
 ) =>
   photos.count
     ? html`<div class="thumbs" ${attributes(marks)}>
@@ -78,7 +80,7 @@ export const thumbsOf = (
           photos.items,
           (photo) => photo,
           (photo) => html`<div class="thumb">
-            <img src=${photo.url} alt="" />
+            <img src=${photo.url} alt=${alt} />
             <button
               class="thumb-x"
               type="button"

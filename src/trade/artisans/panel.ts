@@ -1,9 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { explain } from '../../core/backend/call'
 import { renderPlace } from '../../core/page/frame'
 import { byId } from '../../ui/draw'
 import { prefersStill } from '../../ui/motion'
-import { change, directory } from './record'
+import { change, directory, explain } from './record'
 
 /** The one panel over the search: it asks, or holds the member's own listing. */
 interface Panel {
