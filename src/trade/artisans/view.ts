@@ -16,18 +16,18 @@ export function drawDirectory(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack">
-      <div class="view-head">
-        <button class="btn plain back" type="button" data-action="back">← Back</button>
+      <div class="view-head art-head">
+        <button class="btn plain back" type="button" data-action="back" ?disabled=${busy}>← Back</button>
         <p class="kicker row-of">${icon('artisans')} WORKERS FROM OUR COMMUNITY</p>
         <h1>Find a Local Artisan</h1>
         <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
+        <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
       </div>
-      <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
       <ol class="art-steps"><li>Choose the work</li><li>Enter an address</li><li>Contact the worker</li></ol>
       ${panelArea()}${searchForm()}
       <div class="row-of">
         <h2>${heading(isMember)}</h2>
-        <button class="btn plain" type="button" data-art="clear">Clear search</button>
+        ${button('clear', 'Clear search', 'plain')}
         ${
           admin
             ? html`<button class="btn small" type="button" data-art="review" aria-pressed=${review} ?disabled=${busy}>
@@ -80,7 +80,7 @@ function search(event: Event): void {
 
 const searchForm = () => {
   const { q, trade, area } = directory.typed
-  return html`<form id="artisanSearch" class="stack" @input=${type} @submit=${search}>
+  return html`<form id="artisanSearch" @input=${type} @submit=${search}>
     ${choice({
       name: 'trade',
       id: 'art-find-trade',
@@ -106,7 +106,7 @@ const searchForm = () => {
       most: 80,
       placeholder: 'For example: tailoring or IT',
     })}
-    <div><button class="btn primary" type="submit" ?disabled=${directory.busy}>Find workers</button></div>
+    <button class="btn primary" type="submit" ?disabled=${directory.busy}>Find workers</button>
   </form>`
 }
 
@@ -121,7 +121,7 @@ function ownNote() {
   return html`<p class="notice">
     <span>
       Your listing is hidden.
-      <button class="btn plain" type="button" data-art="edit">Edit and publish it again</button> when you are ready.
+      ${button('edit', 'Edit and publish it again', 'plain')} when you are ready.
     </span>
   </p>`
 }
@@ -156,7 +156,7 @@ const card = (artisan: Artisan) => {
   const { user_id, business_name, display_name, address, area, phone, description, availability } = artisan
   const own = isMine(user_id)
   const experience = experienceOf(artisan)
-  return html`<article class="card stack" data-artisan=${user_id}>
+  return html`<article class="card stack art-card" data-artisan=${user_id}>
     ${photo(artisan)}
     <p><span class="tag">${workOf(artisan)}</span></p>
     <div>
@@ -174,7 +174,7 @@ const card = (artisan: Artisan) => {
 
 const photo = ({ photo_path, business_name }: Artisan) => {
   const address = directory.photos.get(photo_path)
-  return html`<div class="art-photo">
+  return html`<div class="art-photo ${photo_path ? 'has-photo' : ''}">
     ${icon('artisans')}<small>Work photo not added</small>
     ${
       address
@@ -192,7 +192,7 @@ const photo = ({ photo_path, business_name }: Artisan) => {
 function buttons(artisan: Artisan, own: boolean) {
   const { user_id: id, blocked, enabled } = artisan
   const { busy, review } = directory
-  return html`<div class="row-of">
+  return html`<div class="row-of art-acts">
       ${
         own
           ? html`${button('edit', 'Edit my listing')}${!blocked && enabled ? button('hide', 'Hide my listing') : nothing}`
