@@ -16,10 +16,12 @@ async function ask<Answer extends object>(
 
 /** Prepares a payment; the payer goes to its address next. */
 export async function startPayment({ purpose, amount, meta, target }: Checkout, email: string) {
+  const failed = 'That did not work. Please try again.'
   const begun = await ask<{ authorization_url?: string; reference?: string }>(
     'init',
     { purpose, amount, email, meta, target },
-    'That did not work. Please try again.',
+    failed,
+    { unreached: failed },
   )
   if (!begun.authorization_url) throw new Error('Could not start the payment. Please try again.')
   return { address: begun.authorization_url, reference: begun.reference ?? '' }

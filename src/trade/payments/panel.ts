@@ -6,7 +6,7 @@ let open: Dialog | undefined
 /** The payment's one panel: opening another one takes the last away. */
 export function openPanel(options: DialogOptions): Dialog {
   closePanel()
-  const panel = openDialog({ className: 'pay', ...options }, '')
+  const panel = openDialog({ className: 'pay', closedBy: { 'data-tavpay': 'close' }, ...options }, '')
   open = panel
   return panel
 }

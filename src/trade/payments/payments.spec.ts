@@ -1,3 +1,4 @@
+import { gate } from '../../../tests/support/gate'
 import { expect, test } from '../../../tests/support/town'
 
 test('a business pays its advert fee, comes back, and the page tells what became of it', async ({
@@ -63,4 +64,33 @@ test('a business pays its advert fee, comes back, and the page tells what became
   await page.route('**/tavro-pay', (route) => route.fulfill({ status: 500, json: { error: 'No.' } }))
   await page.goto('/?pay=tav-1')
   await expect(dialog).toContainText('Please check your email for a Paystack receipt, or try again.')
+})
+
+test('a payment that is being checked keeps its panel, and whoever leaves it reads the answer all the same', async ({
+  page,
+}) => {
+  const answer = gate()
+  await page.route('**/tavro-pay', async (route) => {
+    await answer.opened
+    await route.fulfill({ json: { status: 'success', purpose: 'sponsorship', amount: 150_000 } })
+  })
+  await page.goto('/?pay=tav-1')
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByRole('heading', { name: 'Confirming your payment…' })).toBeVisible()
+  // The browser lets a page refuse it once or twice, and then closes by itself.
+  for (let times = 0; times < 5; times++) await page.keyboard.press('Escape')
+  await expect(dialog).toBeVisible()
+  // A tap that is part of the one that opened it does not count.
+  await expect
+    .poll(async () => {
+      await page.touchscreen.tap(195, 20)
+      return dialog.count()
+    })
+    .toBe(0)
+  answer.open()
+  await expect(dialog.getByRole('heading', { name: 'Thank you!' })).toBeVisible()
+  await expect(dialog).toContainText('₦1,500')
+  await expect(dialog.getByText('Reference: tav-1')).toBeVisible()
+  await dialog.locator('.icon-btn[data-tavpay="close"]').click()
+  await expect(dialog).toBeHidden()
 })

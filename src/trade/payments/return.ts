@@ -23,7 +23,7 @@ async function comeBack(): Promise<void> {
 /** Looks for the payment and says what became of it. The address names it no longer, so whoever got no answer asks here again. */
 async function look(reference: string): Promise<void> {
   let checking = true
-  const panel = openPanel({ title: CHECKING.title, mayClose: (beside) => beside || !checking })
+  let panel = openPanel({ title: CHECKING.title, mayClose: (beside) => beside || !checking })
   const draw = (receipt: Receipt, again?: () => void) => {
     panel.element.classList.toggle('pay-checking', checking)
     panel.draw(body(receipt, reference, checking ? undefined : goOn, again), receipt)
@@ -38,6 +38,8 @@ async function look(reference: string): Promise<void> {
   draw(CHECKING)
   const outcome = await outcomeOf(reference).catch((error: Error) => error)
   checking = false
+  // Whoever has tapped beside it reads the answer all the same: nobody could ask for it again.
+  if (!panel.element.open) panel = openPanel({ title: CHECKING.title })
   if (outcome instanceof Error) draw(notConfirmed(outcome.message), () => void look(reference))
   else draw(receiptOf(outcome))
 }
@@ -46,7 +48,6 @@ const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void, aga
   <div class="stack" role="status">
     <p class="pay-lead"><span class="pay-logo" aria-hidden="true">${logo}</span>${text}</p>
     ${goOn ? nothing : html`<p class="loading"></p>`}
-    <small class="pay-reference">Reference: ${reference}</small>
   </div>
   ${
     goOn
@@ -55,7 +56,8 @@ const body = ({ logo, text }: Receipt, reference: string, goOn?: () => void, aga
           <button class="btn primary" type="button" data-tavpay="close" @click=${goOn}>Done</button>
         </div>`
       : nothing
-  }`
+  }
+  <small class="pay-reference">Reference: ${reference}</small>`
 
 void comeBack()
 
