@@ -1,7 +1,7 @@
 import { insist } from '../../core/backend/insist'
 import { storeBy } from '../../core/backend/store-row'
 import { state } from '../../core/state'
-import type { Listing, toSave } from './rules'
+import type { Listing, Sector, toSave } from './rules'
 
 const MOST = 300
 /** What comes at first; the others once somebody reads on or looks for something. */
@@ -11,6 +11,17 @@ const listings = () => state.sb!.from('tav_market_items').select('*')
 export async function newestListings(all: boolean): Promise<Listing[]> {
   const newest = listings().order('created_at', { ascending: false }).order('id')
   return (await newest.limit(all ? MOST : FIRST).throwOnError()).data
+}
+
+/** How many are offered in a market, as far as the page would read them. */
+export async function countIn(sector: Sector): Promise<number> {
+  const offered = state
+    .sb!.from('tav_market_items')
+    .select('id', { count: 'exact', head: true })
+    .eq('status', 'active')
+  const here =
+    sector === 'local' ? offered.not('category', 'in', '(cocoa,wood)') : offered.eq('category', sector)
+  return Math.min(MOST, (await here.throwOnError()).count ?? 0)
 }
 
 /** Everything that the member has posted, however long ago. */

@@ -1,3 +1,5 @@
+import { gate } from '../../../tests/support/gate'
+import { said } from '../../../tests/support/said'
 import { shot } from '../../../tests/support/shot'
 import { expect, test } from '../../../tests/support/town'
 
@@ -146,4 +148,62 @@ test('a shared link leads to its listing, in its market, also through the sign-i
   await friend.getByRole('button', { name: 'Continue', exact: true }).click()
   await expect(friend.getByRole('button', { name: 'Wood & timber' })).toHaveAttribute('aria-pressed', 'true')
   await expect(friend.locator(`[data-market-item="${listing!.id}"]`)).toBeFocused()
+})
+
+test('a listing that is being published keeps its form, which says why it was refused', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 400 .*tav_market_save/)
+  const page = await memberPage(await town.member())
+  const answer = gate()
+  const refused = { code: 'P0001', message: 'Wait a little before you add more.' }
+  await page.route(
+    '**/rpc/tav_market_save',
+    async (route) => {
+      await answer.opened
+      await route.fulfill({ status: 400, json: refused })
+    },
+    { times: 1 },
+  )
+  await page.goto('/#buy-sell')
+  // Whoever looks for something else is led to what they have posted.
+  await page.getByLabel('What are you looking for?').fill('yam')
+  await page.getByRole('button', { name: 'Sell an item' }).click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('Item name').fill('Clay pot')
+  await form.getByLabel('Pickup town / meeting point').fill('Ferun')
+  await form.getByRole('button', { name: 'Publish listing' }).click()
+  await expect(form.getByText('Saving your listing…')).toBeVisible()
+  for (let times = 0; times < 5; times++) await page.keyboard.press('Escape')
+  answer.open()
+  await expect(form.getByText(refused.message)).toBeVisible()
+  await expect(form.getByLabel('Item name')).toHaveValue('Clay pot')
+
+  await form.getByRole('button', { name: 'Publish listing' }).click()
+  await expect(form).toBeHidden()
+  await expect(page.getByLabel('What are you looking for?')).toHaveValue('yam')
+  await said(page).getByRole('button', { name: 'Show it' }).click()
+  await expect(page.getByRole('article').filter({ hasText: 'Clay pot' })).toBeFocused()
+})
+
+test('the market says how many items it offers before all have come', async ({ town, memberPage }) => {
+  const member = await town.member()
+  await town.sql(
+    `insert into tav_market_items (seller_id, trade, category, title, unit, location, status)
+     select $1, 'sell', case when n <= 10 then 'cocoa' else 'farm' end, 'Yam ' || n, 'piece', 'Ferun',
+       case when n > 90 then 'sold' else 'active' end
+     from generate_series(1, 100) n`,
+    [member.id],
+  )
+  const page = await memberPage(await town.member())
+  const others = gate()
+  await page.route('**/tav_market_items*limit=300*', async (route) => {
+    await others.opened
+    await route.continue()
+  })
+  await page.goto('/#buy-sell')
+  await expect(page.getByText('80 listings')).toBeVisible()
+  others.open()
 })

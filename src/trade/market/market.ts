@@ -6,7 +6,6 @@ import { ask, closeQuestion } from '../../core/forms/question'
 import { askForChat } from '../../core/people/ask-chat'
 import { requireProfile } from '../../core/people/rights'
 import { during } from '../../ui/during'
-import { prefersStill } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { setStatus } from './data'
 import { closeForm, openForm } from './form'
@@ -22,7 +21,7 @@ import {
 } from './record'
 import { newListing, typedOf } from './rules'
 import { closeShare, openShare } from './share'
-import { chooseSector, drawMarket } from './view'
+import { bringIn, chooseSector, drawMarket } from './view'
 import './market.css'
 
 /** Buy&Sell: what members offer and look for. */
@@ -106,8 +105,5 @@ function leadToShared(section: HTMLElement): void {
   if (!card) return
   wasLed = true
   // After whatever else places the focus when a place is entered.
-  setTimeout(() => {
-    card.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
-    card.focus({ preventScroll: true })
-  }, 50)
+  setTimeout(() => bringIn(card), 50)
 }

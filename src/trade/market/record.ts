@@ -5,8 +5,8 @@ import { isId } from '../../lib/ids'
 import { MINUTE, SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { poll } from '../../ui/poll'
-import { activeListing, newestListings, newsSince, ownListings } from './data'
-import { EVERYTHING, found, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
+import { activeListing, countIn, FIRST, newestListings, newsSince, ownListings } from './data'
+import { EVERYTHING, type Listing, type Search, SHARED_KEY, sectorOf } from './rules'
 
 const NOTHING = {
   /** Newest first; a shared listing may stand before them. */
@@ -16,6 +16,8 @@ const NOTHING = {
   search: EVERYTHING,
   /** Older listings are wanted too. */
   all: false,
+  /** How many the chosen market offers, where the page has read only the newest. */
+  total: null as number | null,
 }
 
 export const market = { ...NOTHING }
@@ -42,13 +44,8 @@ export function wantAll(): void {
   if (market.listings) void readMarket({ anew: true })
 }
 
-/** Shows the market in which this listing stands, unless it is in sight. */
-export function leadTo(id: string): void {
-  const listing = market.listings?.find((one) => one.id === id)
-  if (listing && !found([listing], market.search, uid()).length) {
-    searchFor({ ...EVERYTHING, sector: sectorOf(listing.category) })
-  }
-}
+/** There may be older ones than the page has read. */
+export const isCut = () => !market.all && (market.listings?.length ?? 0) >= FIRST
 
 // ---- Reading
 
@@ -70,6 +67,19 @@ export async function readMarket({ anew = false } = {}): Promise<void> {
     market.failed = true
   }
   renderPlace()
+  if (isCut() && !isCounted) void countAll()
+}
+
+let isCounted = false
+const newestCount = latestAnswer(() => `${uid()} ${market.search.sector}`)
+
+/** A count that fails is asked for again with the next news. */
+async function countAll(): Promise<void> {
+  await newestCount(countIn(market.search.sector), (total) => {
+    market.total = total
+    isCounted = true
+    renderPlace()
+  }).catch(() => {})
 }
 
 function takeAll(listings: Listing[]): void {
@@ -77,6 +87,7 @@ function takeAll(listings: Listing[]): void {
   // Changes that were under way may bear an earlier time.
   since = new Date(last - 5 * SECOND).toISOString()
   market.listings = listings
+  isCounted = false
 }
 
 const newsOf = (from: string) =>
@@ -86,6 +97,7 @@ const newsOf = (from: string) =>
       return
     }
     since = news.until
+    if (news.listings.length || news.gone.length) isCounted = false
     hold(news.listings, news.gone)
   }).then(() => since !== null)
 

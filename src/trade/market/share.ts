@@ -1,10 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { publicUrl } from '../../core/backend/config'
+import { servicesFor } from '../../core/backend/services'
 import { photoUrl } from '../../core/people/people'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { EXT } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'
-import { copyText, servicesFor, shareSheet } from '../../ui/share'
+import { copyText, shareSheet } from '../../ui/share'
 import { type Listing, SHARED_KEY, sharedText } from './rules'
 
 interface Sharing {
@@ -70,12 +71,12 @@ const content = ({ title, text, address, photo, file, busy, said }: Sharing) => 
     <p><b>${title}</b></p>
     <p>Choose where to share. Nothing is posted until you confirm in the other app.</p>
     <div class="options">
-      <button class="btn primary" type="button" data-ms="apps" @click=${shareToApps}>Share to apps</button>
+      <button class="btn primary" type="button" data-ms="apps" ?disabled=${busy} @click=${shareToApps}>Share to apps</button>
       ${service(whatsapp, 'WhatsApp')}
       ${service(facebook, 'Facebook')}
       ${service(`https://x.com/intent/tweet?text=${encodeURIComponent(text)}`, 'X')}
       ${service(telegram, 'Telegram')}
-      <button class="btn" type="button" data-ms="copy" @click=${copy}>Copy details & link</button>
+      <button class="btn" type="button" data-ms="copy" ?disabled=${busy} @click=${copy}>Copy details & link</button>
     </div>
     <details>
       <summary>Status & stories · Instagram · Threads · other apps</summary>
@@ -92,10 +93,10 @@ const content = ({ title, text, address, photo, file, busy, said }: Sharing) => 
                 </button>
                 ${
                   file && mayShare(file)
-                    ? html`<button class="btn" type="button" data-ms="photo" @click=${sharePhoto}>Share photo to apps</button>`
+                    ? html`<button class="btn" type="button" data-ms="photo" ?disabled=${busy} @click=${sharePhoto}>Share photo to apps</button>`
                     : nothing
                 }
-                ${file ? html`<button class="btn" type="button" data-ms="save" @click=${savePhoto}>Save photo</button>` : nothing}
+                ${file ? html`<button class="btn" type="button" data-ms="save" ?disabled=${busy} @click=${savePhoto}>Save photo</button>` : nothing}
               </div>`
             : html`<p>This listing has no photo. Copy its details and paste them into your status or story.</p>`
         }
@@ -103,7 +104,7 @@ const content = ({ title, text, address, photo, file, busy, said }: Sharing) => 
     </details>
     <textarea id="marketShareText" rows="5" readonly aria-label="Product details and link" .value=${text}></textarea>
     <p class="status" role="status">${said}</p>
-    <div class="actions"><button class="btn" type="button" data-ms="close" @click=${closeShare}>Done</button></div>`
+    <div class="actions"><button class="btn" type="button" data-ms="close" ?disabled=${busy} @click=${closeShare}>Done</button></div>`
 }
 
 async function shareToApps(): Promise<void> {
