@@ -443,7 +443,7 @@ begin
 
   update shops set receipts = receipts + 1 where owner_id = mine.owner_id;
   sale.shop := jsonb_build_object(
-    'name', mine.name, 'branch', branch.name, 'address', coalesce(nullif(branch.address, ''), mine.address),
+    'name', mine.name, 'branch', branch.name, 'address', mine.address, 'branch_address', branch.address,
     'logo_data_url', mine.logo_data_url, 'receipt_note', mine.receipt_note);
   insert into shop_letterheads values (mine.owner_id, md5(sale.shop::text), sale.shop) on conflict do nothing;
   insert into shop_sales (

@@ -205,9 +205,13 @@ test('a delivery counts once, and a count only while nothing was sold', async ()
   )
 
   const branch = crypto.randomUUID()
-  await ask(me, 'tav_pos_branch_save($1, $2, $3)', branch, 'Soriba shop', '')
+  await ask(me, 'tav_pos_branch_save($1, $2, $3)', branch, 'Soriba shop', 'Kuve market')
   await ask(me, 'tav_pos_v2_stock($1, $2, $3, 4, 0, $4)', branch, id, 'add', 'New delivery')
   expect([await stockOf(me, id), await stockOf(me, id, branch)]).toEqual([0, 4])
+  const [, ...sold] = sale(id)
+  expect(await ask(me, CHECKOUT, branch, ...sold)).toMatchObject({
+    shop: { branch: 'Soriba shop', address: 'Soriba road', branch_address: 'Kuve market' },
+  })
   expect(
     await refusal(people.neighbour!, 'tav_pos_branch_save($1, $2, $3)', branch, 'Mine now', ''),
   ).toContain('another shop')

@@ -59,11 +59,17 @@ const sales = () => untyped(state.sb!).from('tav_pos_sales').select()
 export const saleOf = (request: string) =>
   bounded<Sale | null>((signal) => sales().eq('request_id', request).abortSignal(signal).maybeSingle())
 
-/** The shop as its receipts show it, logo and all, travels once for all that look the same. */
+interface OlderSales {
+  sales: (Omit<Sale, 'shop'> & { letterhead: string })[]
+  /** The shop as its receipts show it, logo and all, travels once for all that look the same. */
+  shops: Record<string, Sale['shop']>
+}
+
+/** Only reads: it may take its time. */
 export async function olderSales(p_branch: string, p_from: number): Promise<Sale[]> {
-  const { sales, shops } = await ask<{
-    sales: (Omit<Sale, 'shop'> & { letterhead: string })[]
-    shops: Record<string, Sale['shop']>
-  }>('tav_pos_older_sales', { p_branch, p_from, p_most: SALES_A_PAGE })
+  const page = { p_branch, p_from, p_most: SALES_A_PAGE }
+  const { data, error } = await untyped(state.sb!).rpc('tav_pos_older_sales', page)
+  if (error) throw error
+  const { sales, shops } = data as OlderSales
   return sales.map((sale) => ({ ...sale, shop: shops[sale.letterhead]! }))
 }

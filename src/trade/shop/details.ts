@@ -7,6 +7,7 @@ import { readShop, saveBranch, saveDetails } from './data'
 import { prepareLogo } from './logo'
 import { attempt, change, save, say, till } from './record'
 import { type Branch, format, isLogo, LONGEST } from './rules'
+import { noteOpened, unsavedNote } from './unsaved'
 
 const details = keptForm('shop details', () => {
   const shop = till.data?.shop
@@ -18,8 +19,22 @@ const details = keptForm('shop details', () => {
   }
 })
 
+const savedLogo = () => till.data?.shop?.logo_data_url ?? ''
 /** The logo that the shop has, or will have once it is saved. */
-const logo = () => till.logoDraft ?? till.data?.shop?.logo_data_url ?? ''
+const logo = () => till.logoDraft ?? savedLogo()
+
+const detailChanges = () => ({ isTouched: details.isTouched || logo() !== savedLogo() })
+
+/** The member comes to the forms, or back to them: a branch's may still be open. */
+export function openDetails(): void {
+  noteOpened('details', detailChanges())
+  if (till.branchForm) noteOpened('branch', branchFields(till.branchForm))
+}
+
+function undoDetails(): void {
+  details.forget()
+  change({ logoDraft: null })
+}
 
 export function removeLogo(): void {
   change({ logoDraft: '' })
@@ -61,6 +76,15 @@ export function shopView() {
   return html`<section class="stack">
     <form id="posShopForm" class="card stack" @input=${details.take} @submit=${submitDetails}>
       <h2>${shop ? 'Shop details' : 'Set up your shop'}</h2>
+      ${
+        shop
+          ? unsavedNote(
+              'details',
+              detailChanges(),
+              html`<button class="btn small" type="button" @click=${undoDetails}>Show the saved details</button>`,
+            )
+          : nothing
+      }
       ${field({
         name: 'name',
         id: 'pos-shop-name',
@@ -92,11 +116,7 @@ export function shopView() {
           ?disabled=${till.logoProcessing}
           @change=${prepareLogo}
         />
-        ${
-          logo()
-            ? html`<div><button class="btn" type="button" data-pos="remove-logo">Remove logo</button></div>`
-            : nothing
-        }
+        <div><button class="btn" type="button" data-pos="remove-logo">Remove logo</button></div>
         <small>Choose a clear picture. It appears on new receipts.</small>
       </div>
       ${field({ name: 'note', id: 'pos-shop-note', label: 'Receipt message', value: note, most: LONGEST.shop.receipt_note })}
@@ -127,7 +147,9 @@ const branchFields = (id: string) =>
   }))
 
 export function showBranchForm(id?: string): void {
-  change({ branchForm: id || crypto.randomUUID() })
+  const branchForm = id || crypto.randomUUID()
+  noteOpened('branch', branchFields(branchForm))
+  change({ branchForm })
   byId('pos-branch-name')?.focus()
 }
 
@@ -178,6 +200,7 @@ function branchForm(id: string) {
   const fields = branchFields(id)
   return html`<form id="posBranchForm" class="stack" @input=${fields.take} @submit=${submitBranch}>
     <h3>${branchNamed(id) ? 'Edit branch' : 'Add branch'}</h3>
+    ${unsavedNote('branch', fields)}
     ${field({
       name: 'name',
       id: 'pos-branch-name',

@@ -22,9 +22,10 @@ export async function loadOlder(_: string, button: HTMLElement): Promise<void> {
     change({ history: [...till.history, ...more], offset: offset + older.length })
     if (!more.length && older.length < SALES_A_PAGE) say('All sales are shown.')
   } catch (error) {
-    if (visit === till.visit) say(explain(error as Error), true)
+    if (visit === till.visit) say(explain(error as Error, OLDER_NOT_READ), true)
   }
 }
+const OLDER_NOT_READ = 'Older sales could not load. Check your connection and try again.'
 
 export function exportSales(): void {
   const { history } = till

@@ -15,6 +15,7 @@ export const receiptOf = (sale: Sale) => {
     ${isLogo(shop.logo_data_url) ? html`<img src=${shop.logo_data_url} alt="Shop logo" />` : nothing}
     <h2>${shop.name}</h2>
     ${shop.branch ? html`<p><b>${shop.branch}</b></p>` : nothing}${shop.address ? html`<p>${shop.address}</p>` : nothing}
+    ${shop.branch_address ? html`<p>${shop.branch}: ${shop.branch_address}</p>` : nothing}
     <p><b>SALES RECEIPT</b><br />${receipt_no}<br />${time(created_at)}</p>
     ${isVoid ? html`<p class="receipt-void">${VOID_LINE}</p>` : nothing}
     ${customer ? html`<p>Customer: ${customer}</p>` : nothing}
@@ -55,7 +56,8 @@ function fileOf(sale: Sale): File {
   // The template's own marks mean nothing there. The site's rules allow no styles in a page, so they join its text.
   const page = pageOf(sale).documentElement.outerHTML.replace(/<!--[^>]*-->/g, '')
   const text = `<!doctype html>${page.replace('</head>', () => `<style>${receiptStyles}${pageStyles}</style></head>`)}`
-  return new File([text], `${sale.receipt_no}.html`, { type: 'text/html;charset=utf-8' })
+  // Android shares only what is called by this type and no more; the page names its letters itself.
+  return new File([text], `${sale.receipt_no}.html`, { type: 'text/html' })
 }
 
 export function saveReceipt(sale: Sale): void {

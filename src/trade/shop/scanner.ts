@@ -2,7 +2,6 @@ import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { takeFiles } from '../../core/forms/picker'
 import { type Dialog, openDialog } from '../../ui/dialog'
-import { byId } from '../../ui/draw'
 import { field, optionsOf } from '../../ui/field'
 import { decodePicture, releasePicture } from '../../ui/pictures'
 import { barcodeReader, type Reader } from './reader'
@@ -30,6 +29,8 @@ let stream: MediaStream | null = null
 let cameras: MediaDeviceInfo[] = []
 /** Another one after every stop: what began under an older one comes too late. */
 let reading = {}
+/** The phone's camera app hides the page while the member takes a photo; whatever else hides it ends the scanning. */
+let isAwayForPhoto = false
 
 /** Reads one barcode: with the camera, from a photo or typed. Nothing leaves the device. */
 export const TavroScanner = {
@@ -39,29 +40,44 @@ export const TavroScanner = {
   open(take: (code: string) => void): void {
     TavroScanner.close()
     found = take
-    dialog = openDialog(
+    const mine = openDialog(
       {
         title: 'Scan a barcode',
         label: 'Scan a product barcode',
         closeLabel: 'Close scanner',
         className: 'pos-scanner',
-        onClose() {
-          dialog = null
-          found = null
-          stop()
-        },
+        // The browser tells it late: another one may be open by then.
+        onClose: () => mine === dialog && forget(),
       },
       content(),
     )
-    byId('pos-start-camera')?.focus()
+    dialog = mine
+    inDialog('pos-start-camera')?.focus()
   },
 
-  close: () => dialog?.close(),
+  close(): void {
+    const open = dialog
+    forget()
+    open?.close()
+  },
 }
 
+function forget(): void {
+  dialog = null
+  found = null
+  isAwayForPhoto = false
+  stop()
+}
+
+const inDialog = <Kind extends HTMLElement>(id: string) =>
+  dialog?.element.querySelector<Kind>(`#${id}`) ?? undefined
+
 addEventListener('pagehide', TavroScanner.close)
-// Without a running camera the member is only away to take the photo.
-document.addEventListener('visibilitychange', () => document.hidden && stream && TavroScanner.close())
+
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden) isAwayForPhoto = false
+  else if (!isAwayForPhoto) TavroScanner.close()
+})
 
 const content = () => html`
   <p>Use your phone camera or a laptop webcam. Nothing is uploaded.</p>
@@ -85,7 +101,8 @@ const content = () => html`
       type="file"
       accept="image/*"
       capture="environment"
-      @click=${rest}
+      @click=${leaveForPhoto}
+      @cancel=${backFromPhoto}
       @change=${readPhoto}
     />
   </div>
@@ -97,7 +114,7 @@ const content = () => html`
     For a USB or Bluetooth scanner, close this window, click the barcode field and scan in keyboard mode.
   </p>`
 
-const typedCode = () => byId<HTMLInputElement>('pos-typed-code')?.value ?? ''
+const typedCode = () => inDialog<HTMLInputElement>('pos-typed-code')?.value ?? ''
 
 function say(sentence: string): void {
   status = sentence
@@ -111,9 +128,14 @@ function stop(): void {
 }
 
 /** Two apps cannot film at once. */
-function rest(): void {
+function leaveForPhoto(): void {
+  isAwayForPhoto = true
   stop()
   say(status)
+}
+
+function backFromPhoto(): void {
+  isAwayForPhoto = false
 }
 
 function enter(event: Event): void {
@@ -170,7 +192,7 @@ async function film(camera?: string): Promise<void> {
 
 /** Looks at the camera's picture again and again until it shows a code. */
 async function look(read: Reader, mine: object): Promise<void> {
-  const picture = byId<HTMLVideoElement>('pos-camera')!
+  const picture = inDialog<HTMLVideoElement>('pos-camera')!
   while (mine === reading) {
     const code = picture.videoWidth ? await read(picture).catch(() => null) : null
     if (mine !== reading) return
@@ -180,6 +202,7 @@ async function look(read: Reader, mine: object): Promise<void> {
 }
 
 async function readPhoto(event: Event): Promise<void> {
+  backFromPhoto()
   const [photo] = takeFiles(event.target as HTMLInputElement)
   if (!photo) return
   stop()

@@ -276,11 +276,47 @@ test('a count that came too late is made again, not stored by the next tap', asy
   await page.getByLabel('Quantity (piece)').fill('8')
   await page.getByLabel('Reason').fill('Weekly count')
   await town.sql('update app.shop_stock set stock = 5 where item_id = $1', [member.lamp])
+  // Whoever sells meanwhile finds the count again, and it is still the old one.
+  await tab(page, 'New sale')
+  await expect(page.getByText('5 left')).toBeVisible()
+  await tab(page, 'My stock')
+  await open.click()
+  await expect(page.getByLabel('Quantity (piece)')).toHaveValue('8')
   await page.getByRole('button', { name: 'Save stock' }).click()
   await expect(status(page)).toHaveText('Stock changed while you counted. Refresh and count again.')
   await expect(page.getByLabel('Quantity (piece)')).toHaveValue('')
   await expect(page.getByLabel('Reason')).toHaveValue('Weekly count')
   expect(await stock(town, member.lamp)).toBe(5)
+})
+
+test('changes that were never saved are not taken for the saved ones', async ({ town, memberPage }) => {
+  const page = await memberPage(await keeper(town, 'Morenike'))
+  await openTill(page)
+  const unsaved = page.getByText('Your last changes are not saved yet.')
+  const price = page.getByLabel('Selling price')
+  const edit = async () => {
+    await tab(page, 'My stock')
+    await page.getByRole('button', { name: 'Edit Lamp' }).click()
+  }
+  await edit()
+  await price.fill('77')
+  await expect(unsaved).toBeHidden()
+  await edit()
+  await expect(price).toHaveValue('77')
+  await expect(unsaved).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await edit()
+  await expect(price).toHaveValue('4200')
+  await expect(unsaved).toBeHidden()
+
+  await tab(page, 'Shop details')
+  const name = page.getByLabel('Shop name')
+  await name.fill('Another shop')
+  await edit()
+  await tab(page, 'Shop details')
+  await expect(unsaved).toBeVisible()
+  await page.getByRole('button', { name: 'Show the saved details' }).click()
+  await expect(name).toHaveValue('Dabrin Stores')
 })
 
 test('each branch has stock of its own', async ({ town, memberPage }) => {
@@ -349,17 +385,78 @@ test('the browser’s own reader is used where there is one', async ({ town, mem
   expect(asked.filter((address) => address.includes('reader-library'))).toEqual([])
 })
 
+test('a barcode goes to whoever asked last, and no camera films a page that nobody sees', async ({
+  town,
+  memberPage,
+}) => {
+  const page = await memberPage(await keeper(town, 'Nneka'))
+  await page.addInitScript(() => {
+    const film = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    const opened: MediaStream[] = []
+    // The phone asks first whether the page may film.
+    const answered = new Promise((done) => Object.assign(window, { opened, allow: done }))
+    navigator.mediaDevices.getUserMedia = async (asked) => {
+      document.title = 'May this page film?'
+      await answered
+      const stream = await film(asked)
+      opened.push(stream)
+      return stream
+    }
+  })
+  await openTill(page)
+  const scanner = page.getByRole('dialog', { name: 'Scan a product barcode' })
+  await page.evaluate(() => {
+    const taken: string[] = []
+    Object.assign(window, { taken })
+    window.TavroScanner.open((code) => taken.push(`first ${code}`))
+    window.TavroScanner.open((code) => taken.push(`second ${code}`))
+  })
+  await scanner.getByLabel('Or enter the barcode').fill('123456789012')
+  await scanner.getByRole('button', { name: 'Use this code' }).click()
+  await expect(scanner).toBeHidden()
+  expect(await page.evaluate('taken')).toEqual(['second 0123456789012'])
+
+  const hide = (hidden: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  await page.evaluate(() => window.TavroScanner.open(() => {}))
+  // The phone's own camera app hides the page too.
+  const chooser = page.waitForEvent('filechooser')
+  await scanner.getByLabel('Scan a barcode photo').click()
+  await chooser
+  await hide(true)
+  await hide(false)
+  await scanner.getByRole('button', { name: 'Start camera' }).click()
+  await expect(page).toHaveTitle('May this page film?')
+  await hide(true)
+  await expect(scanner).toBeHidden()
+  await page.evaluate('allow()')
+  await expect
+    .poll(() =>
+      page.evaluate('opened.flatMap((stream) => stream.getTracks()).map((track) => track.readyState)'),
+    )
+    .toEqual(['ended'])
+})
+
 test('a receipt is one narrow page, and the sales open in a spreadsheet', async ({
   town,
   memberPage,
   visitorPage,
+  faults,
 }) => {
+  faults.expect(/ERR_FAILED/)
   const member = await keeper(town, 'Ibidun')
   const page = await memberPage(member)
   await page.addInitScript(() => {
     // Frames have a print of their own.
     window.print = () => {
       top!.document.title = `Printed ${document.querySelector('.receipt')!.getBoundingClientRect().width}`
+    }
+    navigator.canShare = () => true
+    navigator.share = async (shared) => {
+      document.title = `Shared ${shared!.files![0]!.type}`
     }
   })
   await town.sql(`update app.shop_items set name = 'Lamp (brass/glass/wick/chimney)' where id = $1`, [
@@ -388,6 +485,9 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
   await expect(page).toHaveTitle(/^Printed (3\d\d|400)/)
 
   await page.getByRole('button', { name: 'Send receipt' }).click()
+  // Android takes this type and no more.
+  await page.getByRole('button', { name: 'Share receipt file' }).click()
+  await expect(page).toHaveTitle('Shared text/html')
   await page.getByRole('button', { name: 'WhatsApp' }).click()
   await page.getByLabel('Customer’s whatsapp number').fill('0803 123 4567')
   await page.context().route('https://wa.me/**', (route) => route.fulfill({ body: '' }))
@@ -399,6 +499,9 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
   const list = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Download sales CSV' }).click()
   expect(readFileSync(await (await list).path(), 'utf8')).toMatch(/^\ufeff"Receipt",.*\r\n"R000001",.*\r\n$/)
+  await page.route('**/tav_pos_older_sales', (route) => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: 'Load older sales' }).click()
+  await expect(status(page)).toHaveText(/^Older sales could not load\./)
   await page.getByRole('button', { name: 'Load older sales' }).click()
   await expect(status(page)).toHaveText('All sales are shown.')
 })

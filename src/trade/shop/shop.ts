@@ -5,7 +5,7 @@ import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { addToCart, backToItems, clearSale, dropLine, retry, reviewSale } from './cart'
 import { type Mode, scanCode, useTyped } from './codes'
-import { closeBranchForm, removeLogo, showBranchForm } from './details'
+import { closeBranchForm, openDetails, removeLogo, showBranchForm } from './details'
 import { exportSales, loadOlder } from './history'
 import { TavroPOSMath } from './money'
 import { forgetPrint, printReceipt, saveReceipt, shareReceipt } from './receipt'
@@ -13,7 +13,7 @@ import { begin, change, refresh, reset, say, type Tab, till, UNPAID } from './re
 import type { Sale } from './rules'
 import { TavroScanner } from './scanner'
 import { sendBy } from './send'
-import { closeForm, openItem, openStock } from './stock-forms'
+import { closeForm, openItem, openStock, seeItemAgain } from './stock-forms'
 import { drawTill } from './view'
 import './shop.css'
 
@@ -46,6 +46,7 @@ expose('TavroPOS', TavroPOS)
 const FRESH = { step: 'items', typing: null, payment: UNPAID, form: null, query: '' } as const
 
 async function openTab(tab: Tab): Promise<void> {
+  openDetails()
   change({ ...FRESH, tab })
   if (tab !== 'shop') await refresh()
 }
@@ -125,6 +126,7 @@ addEventListener('online', () => till.status.startsWith(OFFLINE) && say(''))
 
 export default {
   draw: { pos: TavroPOS.sync },
+  enter: { pos: () => [openDetails(), seeItemAgain()] },
   everywhere: () => state.view !== 'pos' && TavroPOS.sync(),
   taps: { 'data-pos': act },
   back,

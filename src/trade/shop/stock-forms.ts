@@ -5,6 +5,7 @@ import { choice, field, named, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
 import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
 import { codeOf, figure, isRefused, LONGEST, money, quantity, typed, UNITS } from './rules'
+import { noteOpened, unsavedNote } from './unsaved'
 
 type ItemForm = Extract<OpenForm, { kind: 'product' }>
 
@@ -28,7 +29,14 @@ const itemFields = (id: string) =>
     }
   })
 const stockFields = (id: string) =>
-  keptForm(`shop stock ${till.branch} ${id}`, () => ({ change: '', mode: 'add', quantity: '', reason: '' }))
+  keptForm(`shop stock ${till.branch} ${id}`, () => ({
+    change: '',
+    mode: 'add',
+    quantity: '',
+    /** The stock that the member saw when they typed the quantity. */
+    expected: '',
+    reason: '',
+  }))
 
 const openFields = () => {
   const form = till.form!
@@ -47,8 +55,15 @@ export function openItem(id: string | null, code = ''): void {
     if (!fields.values.id) fields.put({ id: crypto.randomUUID() })
     if (code) fields.put({ sku: code })
   }
+  noteOpened('item', { isTouched: Boolean(id) && fields.isTouched })
   change({ tab: 'stock', form: { kind: 'product', id: id ?? fields.values.id, isNew: !id, code } })
   byId('pos-name')?.focus()
+}
+
+/** The member comes back to the till, where they had left the form open. */
+export function seeItemAgain(): void {
+  const { form } = till
+  if (form?.kind === 'product' && !form.isNew) noteOpened('item', fieldsOf(form))
 }
 
 export function openStock(id: string): void {
@@ -73,6 +88,11 @@ export function putCode(code: string): void {
 
 function take(event: Event): void {
   openFields().take(event)
+  const { form } = till
+  const { name } = event.target as HTMLInputElement
+  if (form?.kind === 'stock' && name === 'quantity') {
+    stockFields(form.id).put({ expected: String(form.expected) })
+  }
 }
 
 export const formView = () => (till.form?.kind === 'stock' ? stockForm() : itemForm())
@@ -80,9 +100,11 @@ export const formView = () => (till.form?.kind === 'stock' ? stockForm() : itemF
 function itemForm() {
   const form = till.form as ItemForm
   const { isNew } = form
-  const { name, price, unit, stock, low_stock, sku, active } = fieldsOf(form).values
+  const fields = fieldsOf(form)
+  const { name, price, unit, stock, low_stock, sku, active } = fields.values
   return html`<form id="posProductForm" class="card stack" @input=${take} @submit=${submitItem}>
     <h2>${isNew ? 'Add item' : 'Edit item'}</h2>
+    ${unsavedNote('item', fields)}
     ${field({
       name: 'name',
       id: 'pos-name',
@@ -221,7 +243,7 @@ function submitStock(event: Event): void {
       p_branch: till.branch || null,
       p_product: id,
       p_mode: values.mode,
-      p_expected: expected,
+      p_expected: Number(values.expected || expected),
       p_quantity: read('pos-quantity', () => quantity(values.quantity)) / 1000,
       p_reason: values.reason.trim(),
       p_id: values.change,
@@ -231,7 +253,7 @@ function submitStock(event: Event): void {
         await changeStock(request)
       } catch (error) {
         // The stock is another one than when it was counted: the old count must not replace it with the next tap.
-        if (values.mode === 'count' && isRefused(error as Error)) fields.put({ quantity: '' })
+        if (values.mode === 'count' && isRefused(error as Error)) fields.put({ quantity: '', expected: '' })
         throw error
       }
       fields.forget()

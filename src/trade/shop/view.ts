@@ -47,10 +47,9 @@ function frame() {
       <p>Sell, keep stock and send receipts.</p>
     </div>
     ${data && data.branches.length > 1 ? branchPicker() : nothing}
-    <div class="pos-tabs" role="group" aria-label="Sale App sections">
+    <div class="tabs pos-tabs" role="group" aria-label="Sale App sections">
       ${TABS.map(
         ([name, label]) => html`<button
-          class="btn"
           type="button"
           data-pos="tab"
           data-tab=${name}
