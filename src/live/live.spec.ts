@@ -265,3 +265,41 @@ test('a class whose first answers were lost shows by itself', async ({ town, mem
   await expect(page.getByRole('heading', { name: 'Cocoa farming' })).toBeVisible()
   await expect(page.getByText('No comments yet.')).toBeVisible()
 })
+
+test('a guest who waits hears that the class was deleted, and its link is gone', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const id = await planClass(town, ada, [])
+  const [host, guest] = [await memberPage(ada), await memberPage(bola)]
+  await host.goto(`/#live-${id}`)
+  const link = await host.getByLabel('Private invitation link').inputValue()
+  await guest.goto(link)
+  await guest.getByRole('button', { name: 'Join meeting' }).click()
+  await expect(guest.getByText('Waiting for the host to admit you.')).toBeVisible()
+
+  await host.getByRole('button', { name: 'Delete class' }).click()
+  await host.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(guest.getByText('This meeting has ended.')).toBeVisible()
+  await host.getByRole('button', { name: '🔴 Tavro Live' }).click()
+  await expect(host.getByRole('heading', { name: 'Before you go live' })).toBeVisible()
+  await expect(host.getByText('Your meeting link')).toBeHidden()
+})
+
+test('whoever reads further up in the chat sees what they have just said', async ({ town, memberPage }) => {
+  const [ada, bola] = [await town.member(), await town.member()]
+  const id = await planClass(town, ada, [bola])
+  await town.sql(`
+    update live_sessions set status = 'live', stream = 'youtube', youtube_id = 'abcdefghijk' where id = '${id}';
+    insert into live_comments (session_id, author_id, body, created_at)
+    select '${id}', '${ada.id}', 'Question ' || n, now() - interval '1 hour' + n * interval '1 minute'
+    from generate_series(1, 40) n`)
+  const page = await memberPage(bola)
+  await page.goto(`/#live-${id}`)
+  await expect(page.getByText('Question 40')).toBeInViewport()
+  await page.getByText('Question 3', { exact: true }).scrollIntoViewIfNeeded()
+  await page.getByRole('textbox', { name: 'Comment' }).fill('Six days, in the shade')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.locator('#lcList').getByText('Six days, in the shade')).toBeInViewport()
+})

@@ -335,12 +335,20 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   await expect.poll(() => asked).toBeGreaterThan(2)
   await expect(control(teacher, 'Microphone on, tap to mute')).toBeVisible()
 
+  await control(member, 'Mute sound').click()
   await member.context().setOffline(true)
   await expect(member.getByText('Reconnecting…')).toBeVisible()
   await member.waitForTimeout(5000)
   await member.context().setOffline(false)
   await expect(member.getByText('Reconnecting…')).toBeHidden()
   await plays(member, '.lr-main')
+  await expect(control(member, 'Turn sound on')).toBeVisible()
+  // Whoever comes again comes to hear.
+  await control(member, 'Leave the live').click()
+  await member.getByRole('button', { name: '🔴 Tavro Live' }).click()
+  await member.getByRole('button', { name: 'Cocoa farming' }).click()
+  await member.getByRole('button', { name: 'Watch live' }).click()
+  await expect(control(member, 'Mute sound')).toBeVisible()
 
   const desk = await teacher.context().newPage()
   await desk.goto(`/#live-${id}`)
@@ -463,4 +471,75 @@ test('says why a camera or a screen does not start, and Escape leaves the large 
   await expect(teacher.locator('.full-screen')).toBeVisible()
   await teacher.keyboard.press('Escape')
   await expect(teacher.locator('.full-screen')).toHaveCount(0)
+})
+
+test('a speaker whose right could not be looked up once has the microphone back by themselves', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 500 .*live_audio_state/)
+  const { id, teacher, member } = await classOfTwo(town, memberPage)
+  await town.sql(`update live_sessions set mode = 'meeting' where id = '${id}'`)
+  await begin(id, teacher, member)
+  const microphone = control(member, 'Microphone off, tap to speak')
+  await expect(microphone).toBeVisible()
+  await member.route('**/rpc/live_audio_state', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  await microphone.click()
+  const unchecked = member.getByText('Microphone access could not be checked. It stays off.')
+  await expect(unchecked).toBeVisible()
+  await microphone.click()
+  await expect(control(member, 'Microphone on, tap to mute')).toBeVisible()
+  await expect(unchecked).toBeHidden()
+})
+
+test('a raised hand in another class covers none of the controls', async ({ town, memberPage }) => {
+  const { id, host, guest, teacher } = await classOfTwo(town, memberPage)
+  const other = await planClass(town, host, [guest], { title: 'Yam storage' })
+  await begin(id, teacher)
+  await expect(control(teacher, 'More options')).toBeVisible()
+  await town.sql(`update live_sessions set status = 'live' where id = '${other}'`)
+  await town.as(guest, 'insert into live_hands (session_id) values ($1)', [other])
+  await expect(teacher.locator('#lhAlert')).toContainText('Yam storage')
+  const controls = [
+    ...(await dock(teacher).getByRole('button').all()),
+    teacher.getByRole('button', { name: 'Manage speakers' }),
+  ]
+  const chat = control(teacher, 'Open or close the class chat')
+  for (const [width, height] of [
+    [390, 844],
+    [844, 390],
+    [1440, 900],
+  ] as const) {
+    await teacher.setViewportSize({ width, height })
+    for (const one of controls) await one.click({ trial: true })
+    await chat.click()
+    for (const name of ['Send', 'Close chat'])
+      await teacher.getByRole('button', { name }).click({ trial: true })
+    await chat.click()
+  }
+})
+
+test('a host who has lost the line goes on recording, and gives the word', async ({ town, memberPage }) => {
+  const { id, teacher, member } = await classOfTwo(town, memberPage)
+  await teacher.addInitScript(() => Reflect.deleteProperty(window, 'showSaveFilePicker'))
+  await begin(id, teacher, member)
+  await plays(member, '.lr-main')
+  await more(teacher, 'Start recording')
+  await teacher.getByRole('dialog').getByRole('button', { name: 'Start recording' }).click()
+  await expect(teacher.locator('.lr-rec')).toBeVisible()
+  // As the room tells it after a minute without a line.
+  await teacher.evaluate(() => {
+    const room = window.TavroLiveAudioContext!.room as unknown as {
+      line: { leave(): void }
+      hearer: { ended(reason: string): void }
+    }
+    room.line.leave()
+    room.hearer.ended('lost')
+  })
+  await expect(hall(teacher).getByText('Mic on')).toBeVisible()
+  await control(member, 'Raise your hand').click()
+  await teacher.getByRole('button', { name: 'Manage speakers · 1' }).click()
+  await teacher.getByRole('button', { name: 'Invite to speak' }).click()
+  await expect(member.getByText('Your turn · tap Mic to speak')).toBeVisible()
 })
