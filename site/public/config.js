@@ -28,7 +28,7 @@ window.FORUM_CONFIG = {
   androidApp: { url: '', version: '', size: '' },
   // Where the owner looks after hosting and database; empty: no links.
   dashboards: { hosting: '', database: '' },
-  // Price texts of the two kinds of advert.
+  // Price texts of the two kinds of advert, as "₦3,000 a week"; empty: the packages alone name prices.
   adRates: { banner: '', sidebar: '' },
   payments: {
     enabled: true,

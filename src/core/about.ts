@@ -32,11 +32,12 @@ export default {
       ],
     },
     feedback: { menu: [150, 'Feedback'] },
-    'sign-out': { menu: [160, 'Sign out'] },
+    'sign-out': { menu: [160, 'Sign out'], ids: { menu: 'signOutBtn' } },
   },
   owner: { members: ['people', 30, 'Member directory'] },
   taps: ['code-back', 'mfa-cancel', 'copy-members', 'install-close', 'sign-out'],
   memberTaps: ['data-cat', 'search', 'feedback', 'data-feedback-open', 'install'],
   links: ['#sign-in='],
+  answers: { searchData: { threads: [], replies: [], people: [], sessions: [], rooms: [] } },
   load: () => import('./later'),
 } satisfies About

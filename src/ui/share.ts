@@ -7,6 +7,8 @@ export async function copyText(text: string | Promise<string>): Promise<boolean>
     if (typeof text === 'string') await navigator.clipboard.writeText(text)
     else {
       const blob = text.then((words) => new Blob([words], { type: 'text/plain' }))
+      // Where the clipboard has refused before it came, nobody else listens.
+      blob.catch(() => {})
       await navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })])
     }
     return true

@@ -100,12 +100,20 @@ export function renderMembers(): void {
         <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
       <div id="membersTable">
-        ${all === 0 ? html`<p>No members found. Try another name.</p>` : table(lines(rows))}
+        ${all === 0 ? nobody(text) : table(lines(rows))}
       </div>
       ${next ? html`<p class="loading" id="membersEnd">Loading more…</p>` : nothing}`,
   )
   watchEnd(byId('membersEnd'))
 }
+
+const nobody = (sought: string) =>
+  sought.trim()
+    ? html`<p>No members found. Try another name.</p>`
+    : html`<div class="empty">
+        <h2>No one has registered yet</h2>
+        <p>When people fill in the registration form, they appear here.</p>
+      </div>`
 
 const table = (rows: Registered[]) => html`<table class="table tools members">
   <thead>
@@ -168,14 +176,15 @@ function standing(row: Registered) {
 
 /** All of them, also those that the page has not shown yet. */
 export async function copyMembers(_: string, control: HTMLElement): Promise<void> {
-  const rows = readWholeRegister().then((all) => {
-    if (!all) throw new Error('The register could not be read.')
+  const reading = readWholeRegister()
+  const rows = reading.then((all) => {
+    if (!all) throw new Error('Nothing to copy')
     return spreadsheet(lines(all))
   })
-  const copied = await during(control, copyText(rows))
+  if (await during(control, copyText(rows))) return toast('Copied. Paste into Excel or Google Sheets.')
   toast(
-    copied
-      ? 'Copied. Paste into Excel or Google Sheets.'
-      : 'Copy was blocked. Select the table and copy it instead.',
+    (await reading)
+      ? 'Copy was blocked. Select the table and copy it instead.'
+      : 'The register could not be read. Check your connection and try again.',
   )
 }

@@ -85,7 +85,7 @@ function paint(): void {
         minor
           ? nothing
           : html`<div id="ppBtns">
-              <label class="btn" for="ppFile">Choose a photo</label>
+              <label id="ppChoose" class="btn" for="ppFile">Choose a photo</label>
               <input id="ppFile" class="sr" type="file" accept="image/*" ?disabled=${busy} @change=${choose} />
             </div>`
       }

@@ -202,7 +202,7 @@ const action = (name: string, label: string, id?: string) =>
   html`<button id=${id ?? nothing} class="btn small" type="button" data-action=${name}>${label}</button>`
 
 const moderatorTools = () => html`<div id="regModTools" class="mod">
-  <b>Moderator tools</b>${tools().map((tool) => action(tool.name, toolName(tool)))}
+  <b>Moderator tools</b>${tools().map((tool) => action(tool.name, toolName(tool), tool.ids?.me))}
 </div>`
 
 const extras = () => html`<div id="regExtra" class="row-of">
@@ -268,7 +268,7 @@ async function save(event: Event): Promise<void> {
   busy = false
   if (me !== uid()) return
   if (error) {
-    const said = explain(error, 'Your registration was not saved. Check your connection and try again.')
+    const said = explain(error, 'Your registration was not saved. Please try again.')
     problem = { message: said }
     paint()
     // The member may have gone on browsing meanwhile.

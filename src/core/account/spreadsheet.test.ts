@@ -4,7 +4,7 @@ import { spreadsheet } from './spreadsheet'
 it('copies a member on one line, with nothing that a spreadsheet would run', () => {
   const row = {
     fullName: '=HYPERLINK("http://x")\tObi\nEze',
-    displayName: 'Ada O.',
+    displayName: '-2+3 O.',
     phone: '+2348031234567',
     ageGroup: '34',
     area: '@home',
@@ -13,8 +13,8 @@ it('copies a member on one line, with nothing that a spreadsheet would run', () 
   }
   expect(spreadsheet([row]).split('\n')[1]!.split('\t')).toEqual([
     `'=HYPERLINK("http://x") Obi Eze`,
-    'Ada O.',
-    "'+2348031234567",
+    "'-2+3 O.",
+    '+2348031234567',
     '34',
     "'@home",
     'Sports, Education',

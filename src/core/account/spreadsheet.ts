@@ -25,8 +25,8 @@ export const spreadsheet = (rows: Row[]) =>
     .map((cells) => cells.map(cell).join('\t'))
     .join('\n')
 
-/** One line, and never a formula: a spreadsheet would run a cell that begins like one. */
+/** One line, and never a formula: a spreadsheet would run a cell that begins like one. A phone number is none. */
 function cell(text: string): string {
   const line = text.replace(/[\t\r\n]+/g, ' ')
-  return /^[=@+-]/.test(line) ? `'${line}` : line
+  return /^[=@]|^[+-](?!\d+$)/.test(line) ? `'${line}` : line
 }

@@ -182,6 +182,6 @@ async function confirm(event: Event): Promise<void> {
   await loadAll()
   wake()
   render()
-  const unlocked = state.isModerator ? ' Moderator tools are unlocked.' : ''
-  toast(`${isNew ? 'Two-step login is on.' : 'Confirmed.'}${unlocked}`)
+  // Whoever is asked for a code has tools in the menu under that name.
+  toast(`${isNew ? 'Two-step login is on.' : 'Confirmed.'} Moderator tools are unlocked.`)
 }

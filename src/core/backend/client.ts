@@ -38,12 +38,16 @@ const patientFetch: typeof fetch = async (input, init) => {
   const saved = savedSession()?.access_token
   const key = config().supabaseAnonKey!
   const given = headers.get('authorization')?.slice('Bearer '.length) ?? key
+  // Signed out in this moment: what was still to be asked in the member's name would be asked as a visitor.
+  if (given === key && !saved && state.session) return SIGNED_OUT.clone()
   const shown = given === key ? (saved ?? key) : given
   const answer = await send(shown)
   if (!saved || !(await refusesToken(answer))) return answer
   const next = await renewed(shown)
   return next ? send(next) : answer
 }
+
+const SIGNED_OUT = new Response('{"code":"PGRST301","message":"Signed out"}', { status: 401 })
 
 /** Also a token that is fresh by the phone's clock, which may have been put back since. Files say it in words of their own. */
 const refusesToken = async (answer: Response): Promise<boolean> =>

@@ -19,6 +19,8 @@ export interface Entry {
   tool?: [order: number, label: string, forOwner?: string]
   /** The same for a button of the header. */
   header?: [order: number, label: string]
+  /** Ids by which others find its button in the header's menu, and among the tools on the member's own page. */
+  ids?: { menu?: string; me?: string }
   /** What a visitor is told who taps it in the menu: heading, description, hint. Without it visitors do not see it there. */
   preview?: [title: string, description: string, hint: string]
   /** Its row in the site search: sign, title, line below, more words that find it, and where it stands among the others. */
@@ -92,6 +94,8 @@ export interface About {
   adds?: (keyof Spots)[]
   /** What others may call: `{ TavroChat: ['contact'] }` lets `TavroChat.contact(…)` fetch its code by itself. */
   offers?: Record<string, string[]>
+  /** What `window.TavroCommunity` answers from this feature until its code has come, for which a member's first question is enough. */
+  answers?: Partial<Community>
   load?: () => Promise<{ default: Feature }>
   /** The small part that is awake on every page. It comes after the first sight, for members unless `watchFor` says else. */
   watch?: () => Promise<{ default: Feature }>

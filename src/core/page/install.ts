@@ -74,7 +74,7 @@ function showHelp(): void {
         url
           ? html`<div>
               <a class="btn" href=${url} download>Download Android APK${version ? ` · ${version}` : ''}</a>
-              <p class="soft">${size ? `About ${size}. ` : ''}Install over your current Tavro app to update it.</p>
+              <p class="soft">Includes the new Tavro Chatroom. ${size ? `About ${size}. ` : ''}Install over your current Tavro app to update it.</p>
             </div>`
           : nothing
       }

@@ -92,10 +92,13 @@ function showTools({ target }: Event): void {
 const isHere = ({ name }: Item) => (placeNow().name === name ? 'page' : nothing)
 
 function menuItem(item: Item, className: string) {
-  const { name, who } = item
+  const { name, who, ids } = item
   const [, label] = item.menu!
   const preview = !state.session && who !== 'everybody'
+  // The left column on wide screens repeats the menu.
+  const id = className === 'mobile-menu-item' ? ids?.menu : undefined
   return html`<button
+    id=${id ?? nothing}
     class=${className}
     type="button"
     data-action=${preview ? nothing : name}

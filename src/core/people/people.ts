@@ -85,10 +85,11 @@ export const cardPhoto = (path: string, alt: string) => {
 
 /** A member's name and picture. The picture's address ends in `#m=<id>`: a tap on it opens that member's profile. */
 export function person(id: MemberId): { name: string; avatarUrl: string } {
-  const name = nameOf(id)
-  const path = profileOf(id)?.avatarPath
-  const picture = path ? photoUrl(smallerOf(path)) : avatar(id, name)
-  return { name, avatarUrl: isId(id) ? `${picture}#m=${id}` : picture }
+  const known = profileOf(id)
+  const picture = known?.avatarPath
+    ? photoUrl(smallerOf(known.avatarPath))
+    : avatar(id, known?.displayName ?? '')
+  return { name: nameOf(id), avatarUrl: isId(id) ? `${picture}#m=${id}` : picture }
 }
 
 /** What stands behind a member's name: the verified tick, in words when `text` is true, and what features add. */

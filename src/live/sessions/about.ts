@@ -31,6 +31,7 @@ export default {
   events: ['tavro-classroom-opened'],
   adds: ['reported'],
   offers: { TavroCommunity: ['refreshLive', 'refreshLiveAccess'] },
+  answers: { isLiveHost: false, canStartNewLive: false, liveStartAccess: null, liveClasses: [] },
   load: () => import('./sessions'),
   finds: () => import('./find'),
   hears: { live: ['live_sessions', 'hosts', 'live_comments', 'live_mutes'] },

@@ -4,6 +4,7 @@ export default {
   taps: ['chat-*', 'data-chat-alert'],
   links: ['#chat-'],
   offers: { TavroChatRooms: ['render'] },
+  answers: { chatContext: { room: null, groups: [] } },
   load: () => import('./rooms'),
   watch: () => import('./alerts'),
   finds: () => import('./find'),

@@ -12,6 +12,7 @@ export default {
   },
   // The editors' own page shows at once what they have published.
   events: ['tavro-site-published'],
+  answers: { sitePageId: '' },
   watch: () => import('./pages'),
   watchFor: 'everybody',
   hears: { challenges: ['tav_site_edition'] },

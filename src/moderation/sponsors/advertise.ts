@@ -72,6 +72,7 @@ export function drawAdvertise(section: HTMLElement): void {
         Only adverts carry a fee. All other business services are free. No automatic charges or renewals.
       </p>
       <div id="businessPackages" class="sp-offers">${offersIn(enquiry.group).map(offerCard)}</div>
+      ${enquiry.group === 'advert' ? rates() : nothing}
       ${howItWorks}${enquiry.sent ? thanks() : html`${form()}${payment()}`}
     </div>`,
   )
@@ -82,6 +83,13 @@ const offerCard = (offer: Offer) => html`<section class="card stack">
   <p>${offer.text}</p>
   <div><button class="btn" type="button" data-business-offer=${offer.id} @click=${() => choose(offer)}>Choose this</button></div>
 </section>`
+
+/** What the two kinds of advert cost in this town, where its settings say so. */
+function rates() {
+  const { banner, sidebar } = config().adRates ?? {}
+  const said = [banner && `Banner: ${banner}`, sidebar && `“Supported by” logo: ${sidebar}`].filter(Boolean)
+  return said.length ? html`<p>${said.join(' · ')}</p>` : nothing
+}
 
 const howItWorks = html`<details class="card">
   <summary>How it works</summary>

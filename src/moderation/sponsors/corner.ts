@@ -48,9 +48,9 @@ export default {
   counts: { sponsors: () => (corner.waiting ? `${corner.waiting} new` : running().length) },
   waits: () => corner.waiting,
   adds: {
-    adverts: whenShown(sponsorCard),
+    adverts: whenShown((shown) => sponsorCard(shown, 'ad desktop-sponsor-card')),
     supporters: () => supporterList(running().filter(({ placement }) => placement === 'sidebar')),
-    'home-end': whenShown(sponsorCard),
+    'home-end': whenShown((shown) => sponsorCard(shown)),
     'list-top': () => (state.status === 'ready' || banner() ? advertCorner(banner()) : undefined),
   },
   everywhere: () => popOut(banner()),

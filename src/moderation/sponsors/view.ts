@@ -32,7 +32,8 @@ const words = (sponsor: Sponsor, label: string) =>
     sponsor.tagline ? html`<span>${sponsor.tagline}</span>` : nothing
   }${safeLink(sponsor.link_url) ? html`<span class="go">Visit</span>` : nothing}`
 
-export const sponsorCard = (sponsor: Sponsor) => leading(sponsor, 'ad', words(sponsor, 'SPONSORED'))
+export const sponsorCard = (sponsor: Sponsor, className = 'ad') =>
+  leading(sponsor, className, words(sponsor, 'SPONSORED'))
 
 /** Over the posts of a list, where no column beside them has room for it. */
 export const advertCorner = (banner?: Sponsor) => html`<section class="sp-corner" aria-label="Advert Corner">
@@ -67,7 +68,7 @@ export const advertCorner = (banner?: Sponsor) => html`<section class="sp-corner
 
 export const supporterList = (supporters: Sponsor[]) =>
   supporters.length
-    ? html`<section class="sp-supporters" aria-label="Supported by">
+    ? html`<section class="sp-supporters desktop-supporters" aria-label="Supported by">
         <h3>Supported by</h3>
         ${supporters.map((one) => leading(one, 'sp-supporter', html`${logo(one)}<b>${one.name}</b>`, one.tagline || nothing))}
       </section>`
