@@ -29,6 +29,8 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   await host.getByRole('button', { name: 'Ask moderator to approve this session' }).click()
   await expect(host.getByText('Your request is waiting for a moderator.')).toBeVisible()
   const link = await host.getByLabel('Private invitation link').inputValue()
+  await host.getByRole('button', { name: 'Share link' }).click()
+  await expect(host.locator('#toast')).toContainText('Meeting link copied.')
 
   const request = moderator.locator('.lv-request', { hasText: ada.name })
   await expect(request).toContainText('Cocoa farming questions')

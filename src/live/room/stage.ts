@@ -14,8 +14,8 @@ export function stageArea(session: LiveSession) {
   const everybody = people()
   const shows = onStage(everybody, session.hostId)
   const { main, corner, isScreen, cameras } = shows
-  // Before the class there is nothing to see but a host's own camera, once it is on.
-  const isEarly = session.status === 'scheduled' && !main
+  // Before the class there is nothing to see but what a host tries: camera and microphone, once they are open.
+  const isEarly = session.status === 'scheduled' && !main && now.visit.state !== 'preview'
   const host = everybody.find(({ id }) => id === session.hostId)
   const isPaused = [main, ...cameras.map((person) => trackOf(person, 'camera'))].some(
     (track) => track?.paused,
