@@ -19,24 +19,25 @@ export function fullScreen(section: HTMLElement, on: boolean) {
   }
   const before = document.activeElement
   const behind = everythingBeside(section).filter((element) => !element.inert)
-  const role = section.getAttribute('role')
+  const had = { role: section.getAttribute('role'), tabindex: section.getAttribute('tabindex') }
   for (const element of behind) element.inert = true
   section.classList.add('full-screen')
   section.setAttribute('role', 'dialog')
   section.setAttribute('aria-modal', 'true')
   section.addEventListener('keydown', keepInside)
   document.documentElement.classList.add('full-screen-open')
-  if (!section.contains(before)) {
-    section.tabIndex = -1
-    section.focus({ preventScroll: true })
-  }
+  // Also after a click beside its controls the section hears the keys.
+  section.tabIndex = -1
+  if (!section.contains(before)) section.focus({ preventScroll: true })
   open.set(section, () => {
     for (const element of behind) element.inert = false
     section.removeEventListener('keydown', keepInside)
     section.classList.remove('full-screen')
     section.removeAttribute('aria-modal')
-    if (role === null) section.removeAttribute('role')
-    else section.setAttribute('role', role)
+    for (const [name, value] of Object.entries(had)) {
+      if (value === null) section.removeAttribute(name)
+      else section.setAttribute(name, value)
+    }
     document.documentElement.classList.remove('full-screen-open')
     if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
   })

@@ -48,7 +48,15 @@ function playBeat(step: number) {
 function ring(number: number, at: number, length: number, volume: number) {
   const hertz = 440 * 2 ** ((number - 69) / 12)
   OVERTONES.forEach((share, i) => {
-    music.play({ at, length, from: hertz * (i + 1), peak: volume * share, rise: 0.009, wave: 'sine' })
+    music.play({
+      at,
+      length,
+      from: hertz * (i + 1),
+      peak: volume * share,
+      rise: 0.009,
+      rest: 0.02,
+      wave: 'sine',
+    })
   })
 }
 

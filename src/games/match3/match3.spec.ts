@@ -86,6 +86,21 @@ test('a level is won or lost by keyboard, and a win opens the next stop', async 
   await page.getByRole('button', { name: 'Keep playing' }).press('Enter')
   await expect(page.getByLabel('Your next stop')).toHaveValue('2')
 
+  // A move is no answer to the question, and leaving the level gives up the choice.
+  await page.getByLabel('Your next stop').selectOption('1')
+  const [from, to] = await hint(page)
+  await sweet(page, from).hover()
+  await page.mouse.down()
+  await sweet(page, to).hover()
+  await page.mouse.up()
+  await expect(counters(page)).toContainText('Moves left24')
+  await page.getByRole('button', { name: 'Resume level' }).press('Enter')
+  await expect(page.getByRole('group', { name: /Start this level again/ })).toBeVisible()
+  // Escape is heard also after a click beside the controls.
+  await page.locator('.arsm-bar p').click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByLabel('Your next stop')).toHaveValue('2')
+
   // The phone's Back leaves the level first, then the games.
   await page.getByRole('button', { name: 'Resume level' }).press('Enter')
   await expect(page.getByText('Level 2 · Soriba')).toBeVisible()

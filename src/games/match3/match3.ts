@@ -54,6 +54,7 @@ const now: SweetScreen = {
   sound: recall(SOUND) !== 'off',
   open: false,
   free: false,
+  rulesOpen: false,
   message: 'Match a little sweetness from home.',
 }
 let rules: Dialog | null = null
@@ -77,8 +78,7 @@ const tools: Record<string, () => void> = {
   },
   yes: () => begin(now.stop),
   no() {
-    now.asking = false
-    now.stop = now.level!.level
+    Object.assign(now, { asking: false, stop: stopInPlay() })
     render()
   },
   retry: () => begin(now.level!.level),
@@ -98,6 +98,9 @@ const tools: Record<string, () => void> = {
   exit: leave,
 }
 
+/** Where another stop was chosen and the level goes on after all, the list shows its own again. */
+const stopInPlay = () => now.level?.level ?? now.stop
+
 function begin(stop: number) {
   settling.cut()
   const level = start(stop, Date.now())
@@ -110,7 +113,7 @@ function begin(stop: number) {
 
 function leave() {
   settling.cut()
-  Object.assign(now, { ...untouched, open: false })
+  Object.assign(now, { ...untouched, open: false, stop: stopInPlay() })
   rules?.close()
   keepJourney()
   render()
@@ -150,7 +153,7 @@ function choose(cell: number) {
 async function move(a: number, b: number) {
   if (!now.free || place.hidden) return
   const turn = swap(now.level!, a, b)
-  Object.assign(now, untouched)
+  Object.assign(now, { selected: null, hint: [] })
   if (!turn.valid) {
     now.message = turn.message
     render(true)
@@ -160,6 +163,8 @@ async function move(a: number, b: number) {
   now.level = turn.state
   now.message = turn.message
   now.highest = furthest(now.highest, turn.state)
+  // A finished level has nothing left to ask for.
+  if (turn.state.phase !== 'playing') Object.assign(now, { asking: false, stop: turn.state.level })
   keepJourney()
   render()
   if (turn.state.phase === 'won') TavroSweetAudio.effect('win')
@@ -252,11 +257,20 @@ place.addEventListener('change', (event) => {
   render()
 })
 
+// The page makes way for a level in play, and comes back as it was left.
+place.addEventListener(
+  'toggle',
+  ({ target }) => {
+    now.rulesOpen = (target as HTMLDetailsElement).open
+  },
+  true,
+)
+
 onShown(place, (shown) => {
   if (shown) return render()
   settling.cut()
   rules?.close()
-  Object.assign(now, { ...untouched, open: false })
+  Object.assign(now, { ...untouched, open: false, stop: stopInPlay() })
   render()
 })
 addEventListener('tavro-game-access', open)

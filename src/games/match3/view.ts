@@ -23,6 +23,7 @@ export interface SweetScreen {
   /** A move may be made. */
   free: boolean
   asking: boolean
+  rulesOpen: boolean
   message: string
 }
 
@@ -38,7 +39,7 @@ const page = (now: SweetScreen) => html`
       <p class="soft">${instruction(now)}</p>
     </div>
     ${result(now)}
-    <details class="card gh-rules" id="arsmRules">
+    <details class="card gh-rules" id="arsmRules" ?open=${now.rulesOpen}>
       <summary>Rules &amp; special combinations</summary>
       ${howToPlay}
     </details>
