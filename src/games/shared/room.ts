@@ -1,3 +1,4 @@
+import { wasUnreached } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
 import { inTime } from '../../lib/in-time'
 import { SECOND } from '../../lib/time'
@@ -32,6 +33,7 @@ interface Wiring<Room> {
 
 const EVERY = 3000
 const NO_ANSWER = 'Check your connection and try again.'
+const NOT_NOW = 'The room could not do that just now. Please try again shortly.'
 /** A request that hangs must not hold the table for ever. Sent again, it cannot act twice: it carries the version. */
 const PATIENCE = 20 * SECOND
 
@@ -49,6 +51,8 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
   let owner = memberId()
   let visit = 0
   let looking = false
+  /** What the last look that failed has told: it goes with the next one that does not. */
+  let trouble = NO_ANSWER
 
   const room = {
     /** The code of the room, or of the last one, so that a member finds back another day. */
@@ -97,7 +101,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
       if (!stillWanted()) return
       looking = false
       if ('room' in answer) {
-        const isBack = room.note === NO_ANSWER
+        const isBack = [NO_ANSWER, trouble].includes(room.note)
         if (isBack) room.note = ''
         // Any other version is news, also a lower one: the database may have been put back.
         if (answer.room.version === before?.version) return isBack ? wiring.draw() : undefined
@@ -105,8 +109,12 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
         if (before) wiring.moved?.(answer.room, before)
         wiring.draw()
         if (!before) bringUpGame(section)
-      } else if (!before && 'error' in answer && answer.error !== NO_ANSWER) lost = null
-      else if (!room.note) tell(answer)
+        return
+      }
+      trouble = 'error' in answer ? answer.error : answer.notice
+      if (!before && 'error' in answer && ![NO_ANSWER, NOT_NOW].includes(trouble)) lost = null
+      // Whoever waits at a dead table must not go on reading that the invitation was copied.
+      else if (room.note !== trouble) tell(answer)
     },
 
     /** Forgets the room and its code, after the member gave up the seat. */
@@ -172,7 +180,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
       })
       const { data: reply, error } = await inTime(request, PATIENCE)
       if (error && /function/i.test(error.message)) return { error: wiring.notReady }
-      if (error) return { error: explain(error, NO_ANSWER) }
+      if (error) return { error: wasUnreached(error) ? NO_ANSWER : explain(error, NOT_NOW) }
       const answer = reply as unknown as Room & { notice?: string; error?: string }
       if (answer?.error) return { error: answer.error }
       if (answer?.notice) return { notice: answer.notice }

@@ -68,7 +68,7 @@ let shown = nowhere
 function noticeEnd({ code, phase, winner, players, seat }: RoomView) {
   const wasPlaying = shown.code === code && shown.phase === 'playing'
   if (shown.code !== code) {
-    chosen = null
+    chosen = result = null
     leaving = false
   }
   shown = { code, phase }

@@ -38,7 +38,8 @@ interface Piles {
 /** The market, the pile in play, and what the next card must match. */
 export function piles({ control, mark, top, shape, pending, stockCount, myTurn, mayDraw }: Piles) {
   const pick = myTurn ? pending : null
-  const name = `${pick ? `Pick ${pick.total}` : 'Draw'} from market${myTurn ? ' and end your turn' : ''}`
+  const isOnline = control === 'wo'
+  const name = `${pick ? `Pick ${pick.total}` : 'Draw'} from market${myTurn || isOnline ? ' and end your turn' : ''}`
   return html`
     <div class="wh-felt">
       <p class="wh-mark" aria-hidden="true">${mark}</p>
@@ -63,7 +64,7 @@ export function piles({ control, mark, top, shape, pending, stockCount, myTurn, 
         ${
           pending
             ? html`<small>PICK ${pending.total} WAITING</small><b>Defend with a ${pending.n}</b>`
-            : html`<small>ACTIVE SHAPE</small><b>${shapeName(shape)}</b>`
+            : html`<small>ACTIVE SHAPE</small><b>${isOnline ? shape : shapeName(shape)}</b>`
         }
       </p>
     </div>`

@@ -31,8 +31,10 @@ async function openWhot(page: Page) {
 test('two members play a whole round, and nobody is told what another holds', async ({
   town,
   memberPage,
+  faults,
 }) => {
   test.setTimeout(90_000)
+  faults.expect(/ERR_FAILED/)
   const [ada, bola, efe] = await Promise.all(
     ['Ada', 'Bola', 'Efe'].map(async (firstName) => memberPage(await town.member({ firstName }))),
   )
@@ -56,6 +58,15 @@ test('two members play a whole round, and nobody is told what another holds', as
   await expect(ada!.getByText('Your private hand 5 cards')).toBeVisible()
   // Own cards come into view for both, also where the browser's bars leave little of the screen.
   for (const page of [ada!, bola!]) await expect(page.locator('.wh-cards')).toBeInViewport({ ratio: 0.9 })
+
+  // Whoever waits at a table without a line is told so, whatever stood there.
+  const note = ada!.locator('.gh-note, .status').getByText('Check your connection and try again.')
+  await ada!.getByRole('button', { name: 'Copy invitation' }).click()
+  await expect(ada!.getByText(/Invitation copied|Join my Arkelo Whot table/)).toBeVisible()
+  await ada!.route('**/rpc/tavro_whot', (route) => route.abort())
+  await expect(note).toBeVisible()
+  await ada!.unrouteAll()
+  await expect(note).toBeHidden()
 
   // A deal in which Ada wins after nine moves, with a Whot, a pick and a visit to the market on the way.
   const { stock, hands, discard, shape } = start(seeded(64232), 1)

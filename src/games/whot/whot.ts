@@ -103,9 +103,11 @@ const isPlayable = (card: Card, state: Rules | null) =>
 // ---- The member's moves
 
 document.addEventListener('click', ({ target }) => {
-  const pressed = target instanceof Element && target.closest<HTMLElement>(CONTROLS)
+  if (!(target instanceof Element)) return
+  // Also from an online table, whose round may end while the phone lies there: only a press wakes its sound.
+  if (section()?.contains(target)) TavroWhotFX.unlock()
+  const pressed = target.closest<HTMLElement>(CONTROLS)
   if (!pressed) return
-  TavroWhotFX.unlock()
   const { wa, wbots, wcard, wshape } = pressed.dataset
   if (wa === 'sound') TavroWhotFX.set(!TavroWhotFX.on())
   else if (pressedHouseRules(pressed, render) || TavroWhotOnline.active()) return
