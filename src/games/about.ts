@@ -11,4 +11,6 @@ export default {
     },
   },
   load: () => import('./games'),
+  watch: () => import('./shared/access'),
+  watchFor: 'everybody',
 } satisfies About

@@ -1,6 +1,7 @@
 import { fetchedCode } from '../../tests/support/fetched-code.ts'
 import { expect, test } from '../../tests/support/town.ts'
 import { workerReady } from '../../tests/support/worker.ts'
+import { withoutGraphics } from './adventures/undrawn.ts'
 import { openGame, openGames } from './shared/open-game.ts'
 
 test('a member finds six games, one on screen at a time, each fetched when it is chosen', async ({
@@ -8,6 +9,7 @@ test('a member finds six games, one on screen at a time, each fetched when it is
   memberPage,
 }) => {
   const page = await memberPage(await town.member())
+  await page.addInitScript(withoutGraphics)
   await openGames(page)
   const hub = page.getByRole('navigation', { name: 'Choose a game' })
   const welcome = page.getByRole('heading', { name: 'A little adventure from home.' })
@@ -42,8 +44,22 @@ test('a member finds six games, one on screen at a time, each fetched when it is
   await expect(hub.getByRole('button', { pressed: true })).toHaveCount(0)
 })
 
+test('whoever signs out anywhere on the page leaves the games', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  const root = page.locator('html')
+  await expect(root).toHaveAttribute('data-games-locked', 'false')
+  await page.evaluate(() => {
+    addEventListener('tavro-game-access', () => document.body.classList.add('heard'))
+    void window.TavroCommunity.client!.auth.signOut()
+  })
+  await expect(root).toHaveAttribute('data-games-locked', 'true')
+  await expect(page.locator('body')).toHaveClass(/heard/)
+})
+
 test('the games lock the moment nobody is signed in', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
+  await page.addInitScript(withoutGraphics)
   await openGame(page, 'Arkelo Ludo')
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
   await page.evaluate(() => window.TavroCommunity.client!.auth.signOut())

@@ -62,7 +62,8 @@ addTaps({
   'data-visitor-category': preview,
   'data-visitor-login': () => openSignIn(),
   me: () => window.TavroCommunity.signIn(),
-  'sign-in': () => openSignIn(),
+  // Whoever has signed in already is led on to what is missing: the registration.
+  'sign-in': () => window.TavroCommunity.signIn(),
   register: () => openRegister(),
   'mfa-open': () => openMfa(),
 })

@@ -3,7 +3,7 @@ import { count } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'
 import { allPages } from '../backend/backend'
 import { CAT } from '../backend/vocabulary'
-import type { Entry, FoundRow } from '../features/feature'
+import type { Entry, FoundRow, Place } from '../features/feature'
 import { collected } from '../features/features'
 import { siteContent } from '../page/wording'
 import { holdPeople, nameOf, person, profileOf } from '../people/people'
@@ -15,7 +15,7 @@ import { matching, snippet } from './find'
 
 export interface Row extends Omit<FoundRow, 'address'> {
   /** What a tap does: the page's own attributes. */
-  tap: { action?: string; open?: string; member?: string; address?: string }
+  tap: { action?: string; cat?: string; open?: string; member?: string; address?: string }
 }
 
 export interface Found {
@@ -31,17 +31,16 @@ const day = (time: string) => fmtDate(ms(time), undefined, 'en-GB')
 
 /** The places and panels that say how they are searched for. */
 const searched = [...collected<Entry>('places'), ...collected<Entry>('entries')]
-  .flatMap(([action, { facts }]) => (facts.search ? [{ action, search: facts.search }] : []))
+  .flatMap(([action, { facts }]) => {
+    const { search, cat } = facts as Place
+    // Posts and games are categories of one view; the front page is more than its category.
+    return search ? [{ tap: cat && action !== 'home' ? { cat } : { action }, search }] : []
+  })
   .sort((a, b) => (a.search[4] ?? 1000) - (b.search[4] ?? 1000))
 
 export function findPages(words: string[]): Found {
   const found = matching(searched, ({ search: [, title, line, more] }) => `${title} ${line} ${more}`, words)
-  const rows = found.map(({ action, search: [icon, title, line] }) => ({
-    icon,
-    title,
-    line,
-    tap: { action },
-  }))
+  const rows = found.map(({ tap, search: [icon, title, line] }) => ({ icon, title, line, tap }))
   const all = [...rows, ...(words.length ? townPages(words) : [])]
   return { count: all.length, rows: all.slice(0, MOST) }
 }

@@ -140,7 +140,9 @@ function onKey(event: KeyboardEvent): void {
 function onTap(event: Event): void {
   const target = event.target as Element
   if (target === overlay) return TavroSearch.close()
-  const row = target.closest<HTMLElement>('[data-ss-member], [data-ss-address], [data-action], [data-open]')
+  const row = target.closest<HTMLElement>(
+    '[data-ss-member], [data-ss-address], [data-action], [data-cat], [data-open]',
+  )
   if (!row) return
   // A picture opens the member's profile; the row beside it lists the posts.
   if (row.dataset.ssMember !== undefined) {
@@ -220,6 +222,7 @@ const resultRow = ({ icon, title, line, body, tap }: Row, words: string[]) => ht
   class="ss-row"
   type="button"
   data-action=${tap.action ?? nothing}
+  data-cat=${tap.cat ?? nothing}
   data-open=${tap.open ?? nothing}
   data-ss-member=${tap.member ?? nothing}
   data-ss-address=${tap.address ?? nothing}

@@ -24,3 +24,11 @@ export const countInsteadOfDrawing = `
       card.calls = Math.max(card.calls, calls)
       card.triangles = Math.max(card.triangles, triangles)
     })`
+
+/** For tests to which the 3D drawing does not matter: they take a browser that has none. */
+export function withoutGraphics() {
+  const open = HTMLCanvasElement.prototype.getContext
+  HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...asked: unknown[]) {
+    return asked[0] === 'webgl2' ? null : open.apply(this, asked as [string])
+  } as typeof open
+}

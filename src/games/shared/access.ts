@@ -1,8 +1,9 @@
+import type { Feature } from '../../core/features/feature'
 import { expose } from '../../ui/expose'
 
 /**
  * The gate of the games page. Every signed-in member may play; the page locks the moment nobody is signed in,
- * even before the core has drawn the sign-out. Games ask `allowed()` before they act and hear
+ * wherever they are on the page and even before the core has drawn it. Games ask `allowed()` before they act and hear
  * `tavro-game-access` to put away what belonged to the last member.
  */
 export const TavroGameAccess = { allowed: () => memberId() !== '', sync }
@@ -42,6 +43,9 @@ function refuseVisitors(event: Event) {
 for (const type of ['click', 'pointerdown', 'pointerup', 'keydown', 'submit']) {
   document.addEventListener(type, refuseVisitors, true)
 }
+
+/** Awake on every page: whoever signs out elsewhere leaves the games too. */
+export default { refresh: () => sync(), signedOut: () => sync() } satisfies Feature
 
 expose('TavroGameAccess', TavroGameAccess)
 addEventListener('tavro-game-access', () => window.TavroWhotUI?.render())
