@@ -11,7 +11,7 @@ const YARDS = [
   [0, 360],
 ] as const
 /** Where each house cuts the one picture of the hills. */
-const CUTS = [160, 420, 700, 990]
+const CUTS = [154, 410, 666, 922]
 
 export const board = (game: LudoGame, movable: number[], dice: unknown) => html`
   <div class="tl-board" ?data-in-play=${game.phase !== 'waiting'}>
@@ -29,7 +29,7 @@ export const board = (game: LudoGame, movable: number[], dice: unknown) => html`
 const yard = (game: LudoGame, colour: number, [x, y]: readonly [number, number]) => svg`
   <g transform="translate(${x} ${y})">
     <rect class="tl-fill tl-c${colour}" x="3" y="3" width="234" height="234" rx="16"></rect>
-    <svg x="16" y="16" width="208" height="194" viewBox="${CUTS[colour]} 260 440 410" preserveAspectRatio="none">
+    <svg x="16" y="16" width="208" height="194" viewBox="${CUTS[colour]} 150 512 477" preserveAspectRatio="none">
       <image href=${hills} width="1536" height="1024"></image>
     </svg>
     <rect class="tl-band" x="16" y="210" width="208" height="27"></rect>

@@ -16,6 +16,8 @@ const REST: { at: Triple; turned: Triple; value: number }[] = [
 
 let stage: ReturnType<typeof build> | undefined
 let box: HTMLElement | undefined
+/** The values that were wanted last, also while the phone had taken the graphics away. */
+let faces: readonly number[] = []
 let rolling = false
 let started = 0
 let frame = 0
@@ -28,13 +30,13 @@ export const TavroLudoDice3D = {
     if (!place || failed) return
     try {
       stage ??= build()
+      box = place
+      TavroLudoDice3D.turnUp(options.faces ?? [])
       if (lost) return
       const { canvas, sizes, dice } = stage
       sizes.disconnect()
-      box = place
       box.append(canvas)
       sizes.observe(box)
-      TavroLudoDice3D.turnUp(options.faces ?? [])
       for (const [i, die] of dice.entries()) pose(die, i, 1)
       rolling = options.rolling === true
       started = performance.now()
@@ -50,7 +52,8 @@ export const TavroLudoDice3D = {
   },
 
   /** Changes the values in front without disturbing a tumble: the throw is known only when the dice already turn. */
-  turnUp(faces: readonly number[]) {
+  turnUp(values: readonly number[]) {
+    faces = values
     stage?.dice.forEach((die, i) => {
       const value = [1, 2, 3, 4, 5, 6].includes(faces[i]!) ? faces[i]! : REST[i]!.value
       die.material = sides(value).map((side) => stage!.materials[side - 1]!)
@@ -99,13 +102,15 @@ function resize() {
 function build() {
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('webgl2', { alpha: true, antialias: true, powerPreference: 'low-power' })
-  if (!context || isSlow(context)) throw new Error('This device has no 3D drawing.')
+  if (!context) throw new Error('This device has no 3D drawing.')
   const renderer = new THREE.WebGLRenderer({ canvas, context, alpha: true, antialias: true })
   renderer.setClearColor(0, 0)
   renderer.setPixelRatio(Math.min(devicePixelRatio || 1, 2))
   renderer.toneMapping = THREE.ACESFilmicToneMapping
   renderer.toneMappingExposure = 1.12
   renderer.shadowMap.enabled = true
+  // Asking for them would stop the page until every program is ready.
+  renderer.debug.checkShaderErrors = false
 
   canvas.className = 'tl-real-dice-canvas'
   canvas.setAttribute('aria-hidden', 'true')
@@ -117,7 +122,7 @@ function build() {
   })
   canvas.addEventListener('webglcontextrestored', () => {
     lost = false
-    TavroLudoDice3D.mount(box ?? null)
+    TavroLudoDice3D.mount(box ?? null, { faces })
   })
 
   const scene = new THREE.Scene()
@@ -137,14 +142,8 @@ function build() {
     scene.add(die)
     return die
   })
+  renderer.compile(scene, camera)
   return { renderer, canvas, scene, camera, materials, dice, sizes: new ResizeObserver(resize) }
-}
-
-/** Without a graphics chip the processor draws, and the page would stand still for seconds. */
-function isSlow(context: WebGL2RenderingContext) {
-  const names = context.getExtension('WEBGL_debug_renderer_info')
-  const drawnBy = context.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? context.RENDERER)
-  return /swiftshader|llvmpipe|software|basic render/i.test(drawnBy)
 }
 
 function keyLight() {

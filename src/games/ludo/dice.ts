@@ -40,12 +40,27 @@ const REST: Faces = [1, 6]
 const PIPS = [[], [4], [0, 8], [0, 4, 8], [0, 2, 6, 8], [0, 2, 4, 6, 8], [0, 2, 3, 5, 6, 8]]
 const pips = (face: number) => PIPS[face]!.map((cell) => html`<i class="tl-pip${cell}"></i>`)
 
+/**
+ * Fetches the 3D dice and builds them while the page has nothing to do: where the processor draws, the first board would
+ * stand still for a second or two. Until then the drawn ones lie there.
+ */
+export function prepareDice() {
+  window.__tavDice3d ??= import('./dice-3d')
+    .then(async ({ TavroLudoDice3D }) => {
+      await new Promise<void>((idle) => whenIdle(() => idle()))
+      TavroLudoDice3D.mount(document.createElement('div'))
+    })
+    .catch(() => undefined)
+}
+
+const whenIdle = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 200))
+
 let shown = ''
 
 /** Brings the 3D dice to the box, once for each throw and each new box: a redraw must not start a tumble again. */
 export async function showDice(box: HTMLElement | null, faces: Faces, rolling: boolean) {
   if (!box) return
-  window.__tavDice3d ??= import('./dice-3d').catch(() => undefined)
+  prepareDice()
   await window.__tavDice3d
   const dice = window.TavroLudoDice3D
   if (!dice || !box.isConnected) return

@@ -2,18 +2,23 @@ import type { Page } from '@playwright/test'
 import { ask } from '../../../tests/support/friends.ts'
 import { gate } from '../../../tests/support/gate.ts'
 import { expect, type JourneyTown, type Member, test } from '../../../tests/support/town.ts'
-import { countInsteadOfDrawing } from '../adventures/undrawn.ts'
+import { countInsteadOfDrawing, withoutGraphics } from '../adventures/undrawn.ts'
 import { openGame } from '../shared/open-game.ts'
 
 const controls = (page: Page) => page.locator('.tl-play')
 
+async function openLudo(page: Page) {
+  await page.addInitScript(withoutGraphics)
+  await openGame(page, 'Arkelo Ludo')
+}
+
 /** Joins two members in one room, started by its host. */
 async function table(hostPage: Page, guestPage: Page) {
-  await openGame(hostPage, 'Arkelo Ludo')
+  await openLudo(hostPage)
   await hostPage.getByRole('button', { name: 'Create room' }).click()
   const code = (await hostPage.locator('.tl-bar b').textContent())!.replace('Room ', '')
 
-  await openGame(guestPage, 'Arkelo Ludo')
+  await openLudo(guestPage)
   const note = guestPage.locator('.tl-note')
   const join = guestPage.getByRole('button', { name: 'Join room' })
   await guestPage.getByLabel('12-character room code').fill(code.toLowerCase())
@@ -48,7 +53,7 @@ async function begunRoom(town: JourneyTown, host: Member, guest: Member) {
 
 /** Comes back to a room with its code. */
 async function enterRoom(page: Page, code: string) {
-  await openGame(page, 'Arkelo Ludo')
+  await openLudo(page)
   await page.getByLabel('12-character room code').fill(code)
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(controls(page)).toContainText('Kuve · your turn')
@@ -121,7 +126,7 @@ test('a room goes with the member who had it, and its code brings the member bac
   await expect(controls(page)).toContainText('Kuve · your turn')
   await page.goto('/about/')
   await page.goto('/')
-  await openGame(page, 'Arkelo Ludo')
+  await openLudo(page)
   await expect(page.getByLabel('12-character room code')).toHaveValue(code)
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(controls(page)).toContainText('Kuve · your turn')
@@ -138,7 +143,7 @@ test('a room goes with the member who had it, and its code brings the member bac
 
   await signIn(page, chidi)
   await page.reload()
-  await openGame(page, 'Arkelo Ludo')
+  await openLudo(page)
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
   await page.getByRole('button', { name: 'Join room' }).click()
   await expect(page.locator('.tl-note')).toHaveText('This game has already started.')
@@ -184,7 +189,7 @@ test('a practice game is played by keyboard and waits for the same member', asyn
 }) => {
   const page = await memberPage(await town.member())
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await openGame(page, 'Arkelo Ludo')
+  await openLudo(page)
   await page.getByRole('button', { name: 'Practice on this device' }).focus()
   await page.keyboard.press('Enter')
   await expect(page.getByRole('button', { name: 'Roll dice' })).toBeFocused()
@@ -208,32 +213,42 @@ test('a practice game is played by keyboard and waits for the same member', asyn
 
   await signIn(page, await town.member())
   await page.reload()
-  await openGame(page, 'Arkelo Ludo')
+  await openLudo(page)
   await expect(page.getByRole('button', { name: 'Practice on this device' })).toBeVisible()
 })
 
 test('the 3D dice lie over the drawn ones until the device loses them', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.addInitScript(countInsteadOfDrawing)
-  // A machine without a graphics chip draws them too when it does not say so.
-  await page.addInitScript(() => {
-    const drawing = WebGL2RenderingContext.prototype as { getExtension(name: string): unknown }
-    const { getExtension } = drawing
-    drawing.getExtension = function (name) {
-      return name === 'WEBGL_debug_renderer_info' ? null : getExtension.call(this, name)
-    }
-  })
   await openGame(page, 'Arkelo Ludo')
   await page.getByRole('button', { name: 'Practice on this device' }).click()
   const box = page.getByRole('group', { name: 'Two dice in the middle of the board' })
   await expect(box).toHaveClass(/tl-webgl-ready/)
   await expect(box.locator('canvas')).toBeVisible()
 
-  await box
-    .locator('canvas')
-    .evaluate((canvas: HTMLCanvasElement) =>
-      canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!.loseContext(),
-    )
+  await page.getByRole('button', { name: 'Roll dice' }).click()
+  await expect(controls(page)).toContainText(/Rolled \d/)
+  const thrown = (await controls(page).textContent())!
+    .match(/Rolled (\d) \+ (\d)/)!
+    .slice(1)
+    .map(Number)
+
+  await page.evaluate(() => {
+    const dice = window.TavroLudoDice3D!
+    const mount = dice.mount
+    dice.mount = (place, options) => {
+      document.body.dataset.mounted = JSON.stringify(options?.faces)
+      mount(place, options)
+    }
+    const canvas = document.querySelector<HTMLCanvasElement>('.tl-real-dice-canvas')!
+    const graphics = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
+    graphics.loseContext()
+    addEventListener('give-back', () => graphics.restoreContext())
+  })
   await expect(box).not.toHaveClass(/tl-webgl-ready/)
-  await expect(box.getByRole('button', { name: 'Centre die 1: ready to roll' })).toBeVisible()
+  await expect(box.getByRole('button', { name: `Centre die 1: ${thrown[0]}` })).toBeVisible()
+  // The phone gives the graphics back: the dice still show what was thrown.
+  await page.evaluate(() => dispatchEvent(new Event('give-back')))
+  await expect(box).toHaveClass(/tl-webgl-ready/)
+  expect(await page.evaluate(() => JSON.parse(document.body.dataset.mounted!))).toEqual(thrown)
 })

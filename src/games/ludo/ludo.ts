@@ -8,7 +8,7 @@ import { memberId, TavroGameAccess } from '../shared/access'
 import { copyInvitation, onlineRoom } from '../shared/room'
 import { bringUpGame } from '../shared/section'
 import { COLOURS, HOUSES, LANES, position, ROUTE, SAFE } from './board'
-import { showDice, type Tumble } from './dice'
+import { prepareDice, showDice, type Tumble } from './dice'
 import { checkPractice, practiceAction, practiceState } from './practice'
 import { firstDie, type LudoGame, legal, pending } from './rules'
 import { screen } from './view'
@@ -101,12 +101,12 @@ const actions: Record<string, (control: HTMLElement) => unknown> = {
   roll: () => (practice ? rollHere(practice) : rollOnline()),
   move: (control) => move(Number(control.dataset.token ?? control.dataset.ludoToken)),
   async copy() {
-    note = await copyInvitation(invitation())
+    room.note = await copyInvitation(invitation())
   },
   email() {
     const address = byId<HTMLInputElement>('tl-email')!.value.trim()
     if (address && !/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(address)) {
-      note = 'Enter a valid email address.'
+      room.note = 'Enter a valid email address.'
       return
     }
     const subject = encodeURIComponent('Your Arkelo Ludo invitation')
@@ -228,6 +228,7 @@ addEventListener('tavro-game-access', () => {
   practice ??= save.load()
   render()
 })
+prepareDice()
 expose('TavroLudoEngine', TavroLudoEngine)
 expose('TavroLudo', TavroLudo)
 render()

@@ -157,45 +157,46 @@ const controls = (
   movable: number[],
   dice: DieButton[],
 ) => html`
+  ${game.phase === 'playing' ? thrown(now, game, dice) : nothing}
   <h3>${heading(now, game)}</h3>
   <p class="tl-message">${game.message}</p>
   ${game.phase === 'waiting' ? waiting(now, game) : nothing}
-  ${
-    game.phase === 'playing'
-      ? html`
-        <p class="soft" role="status">${summary(now, game)}</p>
-        ${
-          game.lastRoll.length
-            ? html`<div class="tl-row">
-                ${dice.map(
-                  ({ index, value, used, available, pressed }) => html`
-                    <button
-                      class="btn" type="button" data-la="die" data-die=${index}
-                      aria-pressed=${String(pressed)} ?disabled=${!available}
-                    >Die ${index + 1} · ${value}${used ? ' · used' : ''}</button>`,
-                )}
-              </div>`
-            : nothing
-        }
-        <button class="btn primary wide" type="button" data-la="roll" ?disabled=${!mine || game.dice !== 0}>
-          Roll dice
-        </button>
-        <div class="tl-row tl-four">
-          ${[0, 1, 2, 3].map(
-            (token) => html`
-              <button class="btn" type="button" data-la="move" data-token=${token} ?disabled=${!movable.includes(token)}>
-                Token ${token + 1}
-              </button>`,
-          )}
-        </div>
-        ${
-          now.practice
-            ? nothing
-            : html`<button class="btn plain small" type="button" data-la="skip">Skip inactive turn (2 min)</button>`
-        }`
-      : nothing
-  }
+  ${game.phase === 'playing' ? moves(now, game, mine, movable) : nothing}
   ${game.phase === 'finished' ? html`<p>Leave this room to create or join a new game.</p>` : nothing}`
+
+const thrown = (now: LudoScreen, game: LudoGame, dice: DieButton[]) => html`
+  <p class="soft" role="status">${summary(now, game)}</p>
+  ${
+    game.lastRoll.length
+      ? html`<div class="tl-row">
+          ${dice.map(
+            ({ index, value, used, available, pressed }) => html`
+              <button
+                class="btn" type="button" data-la="die" data-die=${index}
+                aria-pressed=${String(pressed)} ?disabled=${!available}
+              >Die ${index + 1} · ${value}${used ? ' · used' : ''}</button>`,
+          )}
+        </div>`
+      : nothing
+  }`
+
+const moves = (now: LudoScreen, game: LudoGame, mine: boolean, movable: number[]) => html`
+  <button class="btn primary wide" type="button" data-la="roll" ?disabled=${!mine || game.dice !== 0}>
+    Roll dice
+  </button>
+  <div class="tl-row tl-four">
+    ${[0, 1, 2, 3].map(
+      (token) => html`
+        <button class="btn" type="button" data-la="move" data-token=${token} ?disabled=${!movable.includes(token)}>
+          Token ${token + 1}
+        </button>`,
+    )}
+  </div>
+  ${
+    now.practice
+      ? nothing
+      : html`<button class="btn plain small" type="button" data-la="skip">Skip inactive turn (2 min)</button>`
+  }`
 
 function heading(now: LudoScreen, game: LudoGame) {
   if (game.phase === 'waiting') return 'Your board is ready'
