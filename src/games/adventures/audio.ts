@@ -17,7 +17,8 @@ export const TavroHillsAudio = {
   /** The sound of an event; without one of its own it passes in silence. */
   effect(kind: string, allowPaused = false) {
     if (!music.mayPlay(allowPaused)) return
-    for (const note of EFFECTS[kind] ?? []) music.play({ wave: 'sine', rise: 0.008, ...note })
+    if (!Object.hasOwn(EFFECTS, kind)) return
+    for (const note of EFFECTS[kind]!) music.play({ wave: 'sine', rise: 0.008, rest: 0.01, ...note })
     if (kind.endsWith('shoot')) shaker()
   },
 }
@@ -25,7 +26,7 @@ export const TavroHillsAudio = {
 function playStep(step: number) {
   const i = step % 16
   const at = 0.025
-  const tone = (note: Omit<Note, 'at' | 'rise'>) => music.play({ at, rise: 0.008, ...note })
+  const tone = (note: Omit<Note, 'at' | 'rise'>) => music.play({ at, rise: 0.008, rest: 0.01, ...note })
   if (KICKS.includes(i)) tone({ from: 150, to: 53, length: 0.19, peak: 0.13, wave: 'sine' })
   if (DRUMS.includes(i)) {
     const glide = i === 7 ? { from: 310, to: 155 } : { from: 230, to: 350 }

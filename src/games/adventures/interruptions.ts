@@ -5,11 +5,12 @@ import { whenTalkBegins } from '../../ui/playing'
  * words.
  */
 export function onInterruption(pause: (reason: string) => void): void {
-  addEventListener('blur', () => pause('Paused while you were away.'))
+  addEventListener('blur', () => pause(AWAY))
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) pause(HIDDEN)
   })
   whenTalkBegins(() => pause('Paused for your call.'))
 }
 
+export const AWAY = 'Paused while you were away.'
 export const HIDDEN = 'Paused while this tab was hidden.'

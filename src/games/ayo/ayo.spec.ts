@@ -11,10 +11,12 @@ test('a member plays a whole game against the computer by keyboard', async ({ to
   const page = await memberPage(await town.member())
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openGame(page, 'Ayò')
-  await page.getByLabel('Rules', { exact: true }).selectOption('Two-or-three capture')
+  const rules = page.getByLabel('Rules', { exact: true })
+  await rules.selectOption('Two-or-three capture')
   await page.getByLabel('Your Arkelo side').selectOption('Ferun')
-  // The chosen rules outlast another press before the game starts.
-  await page.getByRole('button', { name: 'Sound off' }).click()
+  // The rules are what the member chose last.
+  await expect(rules).toHaveValue('relay')
+  await rules.selectOption('Two-or-three capture')
   await page.getByRole('button', { name: 'Start game' }).focus()
   await page.keyboard.press('Enter')
   await expect(status(page)).toHaveText('The board is ready. Ferun · You starts.')

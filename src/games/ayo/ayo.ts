@@ -139,7 +139,9 @@ function open() {
 
 /** A seed that falls on wood. */
 function click() {
-  if (now.sound) playNote({ from: 440 + unforeseen() * 160, to: 160, length: 0.065, peak: 0.055, rise: 0 })
+  if (!now.sound) return
+  const from = 440 + unforeseen() * 160
+  playNote({ from, to: 160, glide: 0.055, length: 0.065, peak: 0.055, rise: 0, fade: 0.001, rest: 0.01 })
 }
 
 place.addEventListener('click', ({ target }) => {
@@ -151,13 +153,15 @@ place.addEventListener('click', ({ target }) => {
     return
   }
   tools[ayo!]?.()
+  now.rule = 'relay'
   playOn()
 })
 
 place.addEventListener('change', ({ target }) => {
   const { id, value } = target as HTMLSelectElement
   const field = { ayoMode: 'mode', ayoQuarter: 'quarter', ayoRule: 'rule' }[id]
-  if (field) Object.assign(now, { [field]: value })
+  // The rules are chosen last: any other choice begins with the relay again.
+  if (field) Object.assign(now, { rule: 'relay', [field]: value })
   render()
 })
 
