@@ -42,7 +42,6 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
   const joy = { x: 0, y: 0 }
   let stickFinger: number | null = null
   let fireFinger: number | null = null
-  let aimFinger: number | null = null
   let look: { finger: number; x: number; y: number; travel: number } | null = null
   const controls = { aims: false, runs: false, clear, next, press }
 
@@ -70,7 +69,7 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
     keys.clear()
     asked.clear()
     controls.aims = false
-    stickFinger = fireFinger = aimFinger = look = null
+    stickFinger = fireFinger = look = null
     push(0, 0)
   }
 
@@ -111,10 +110,6 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
       event.preventDefault()
       holder.setPointerCapture(event.pointerId)
     }
-    if (event.button === 2) {
-      controls.aims = true
-      aimFinger = event.pointerId
-    }
     const fire = target.closest('[data-te="shoot"]')
     const walk = target.closest<HTMLElement>('[data-walk]')
     const stick = target.closest('.te-stick')
@@ -144,10 +139,6 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
 
   for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
     section.addEventListener(type, ({ pointerId, button }) => {
-      if (pointerId === aimFinger) {
-        controls.aims = false
-        aimFinger = null
-      }
       if (pointerId === fireFinger) fireFinger = null
       if (pointerId === stickFinger) {
         stickFinger = null
@@ -159,6 +150,17 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
       look = null
     })
   }
+
+  // The mouse is one pointer, whose second button only these events tell of. The right one aims while it is held.
+  section.addEventListener('mousedown', ({ button, buttons }) => {
+    if (!isRunning()) return
+    if (button === 2) controls.aims = true
+    else if (button === 0 && buttons > 1 && look) look.travel = 0
+  })
+  addEventListener('mouseup', ({ button, buttons }: MouseEvent) => {
+    if (button === 2) controls.aims = false
+    else if (button === 0 && buttons && look && look.travel < 5 && isRunning()) asked.add('shoot')
+  })
 
   section.addEventListener('contextmenu', (event) => isOpen() && event.preventDefault())
 

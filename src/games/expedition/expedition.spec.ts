@@ -74,8 +74,28 @@ test('a member takes up a weapon, fires, leaves and goes on', async ({ town, mem
   await page.keyboard.press('f')
   await hasFired()
 
+  // The right button of the mouse aims, and a click fires meanwhile.
   await page.keyboard.press('Escape')
   await expect(paused(page)).toBeHidden()
+  const hasFiredAgain = await pauseAt(page, '10 / 48')
+  await page.mouse.move(200, 90)
+  await page.mouse.down({ button: 'right' })
+  await expect(page.locator('.te-reticle')).toHaveClass(/te-aiming/)
+  // The weapon takes its time between two shots.
+  while (!(await paused(page).isVisible())) {
+    await page.mouse.down()
+    await page.mouse.up()
+  }
+  await hasFiredAgain()
+  await page.mouse.up({ button: 'right' })
+
+  // After a click on a button the keys belong to the game again.
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Sound on' }).click()
+  await expect(page.locator('.aha-canvas')).toBeFocused()
+  await page.keyboard.press(' ')
+  await expect(page.getByRole('button', { name: 'Sound off' })).toBeVisible()
+
   await page.keyboard.press('Escape')
   await expect(paused(page)).toBeVisible()
   // The Tab key stays on the card.

@@ -8,7 +8,7 @@ import { openGuide, openJournal } from './guide'
 import type { Lobby } from './lobby'
 import type { DifficultyId } from './mission'
 import type { Hero } from './people'
-import { again, begin, leave, pause, press, resume, switchSound, toCheckpoint } from './play'
+import { again, begin, leave, pause, press, resume, switchSound, toCheckpoint, toPicture } from './play'
 import { atStake, goesOn } from './saved'
 import { closeLobby, drawLobby, isLobbyOpen, isOwner, now, openLobby, place, setStage, store } from './screen'
 import { COUNT } from './trail'
@@ -104,6 +104,7 @@ place.addEventListener('click', (event) => {
   else if (!TavroGameAccess.allowed()) return
   else if (actions[name]) actions[name](control)
   else press(name, event.detail > 0)
+  if (event.detail) toPicture()
 })
 
 place.addEventListener('change', ({ target }) => {

@@ -208,6 +208,11 @@ export function press(button: string, byPointer: boolean) {
   if (isRunning() && !(button === 'shoot' && byPointer)) controls.press(button)
 }
 
+/** After a click or a tap the keys belong to the game again: Space jumps and does not press the button once more. */
+export function toPicture() {
+  if (isRunning()) canvas!.focus({ preventScroll: true })
+}
+
 const controls = makeControls(place, {
   isOpen: () => now.playing !== null && !place.hidden,
   isRunning,

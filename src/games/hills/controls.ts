@@ -29,23 +29,29 @@ export function makeControls(
     input.left = input.right = input.jump = false
   }
 
-  function key(event: KeyboardEvent) {
+  const nameOf = ({ key }: KeyboardEvent) => (key.length === 1 ? key.toLowerCase() : key)
+
+  // Whatever else is held or open: who lets go stops.
+  addEventListener('keyup', (event: KeyboardEvent) => {
+    const control = KEYS[nameOf(event)]
+    if (control) input[control] = false
+  })
+  addEventListener('keydown', (event: KeyboardEvent) => {
     // An open dialog, such as the card of a call, has the keys to itself.
     if (!may.listen() || document.querySelector('dialog[open]')) return
-    const name = event.key.length === 1 ? event.key.toLowerCase() : event.key
-    const isDown = event.type === 'keydown'
+    const name = nameOf(event)
     if (name === 'Escape' || name === 'p') {
-      if (isDown && !event.repeat) pause()
+      if (!event.repeat) pause()
       return
     }
     const control = KEYS[name]
     if (!control || event.ctrlKey || event.metaKey || event.altKey) return
+    // While the run rests, Space presses the button that has the focus, unless it is held from a jump.
+    const isPress = name === ' ' && !event.repeat && (event.target as Element).closest('button')
+    if (isPress && !may.move()) return
     event.preventDefault()
-    if (!isDown) input[control] = false
-    else if (may.move()) input[control] = true
-  }
-  addEventListener('keydown', key)
-  addEventListener('keyup', key)
+    if (may.move()) input[control] = true
+  })
 
   const controlOf = (event: Event) =>
     (event.target as Element).closest<HTMLElement>('[data-aha-control]')?.dataset.ahaControl as

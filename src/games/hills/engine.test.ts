@@ -143,6 +143,10 @@ test('a mushroom taken under a low ledge waits for room', () => {
   const taken = { x: (a + b) / 2, y: 0.3, pendingGrow: true }
   expect(played(2, taken, {}, 3).run).toMatchObject({ big: false, pendingGrow: true })
   expect(played(2, { ...taken, x: b + 1 }, {}, 3).events).toContain('grow')
+  // A patrol reaches below this ledge: the hit takes a heart and leaves the growth.
+  const met = played(1, { x: 54, pendingGrow: true, t: 2.5 })
+  expect(met.events).toEqual(['hurt'])
+  expect(met.run.pendingGrow).toBe(true)
 })
 
 describe('a saved run', () => {

@@ -114,11 +114,11 @@ function create(number: number, saved?: SavedRun | null): Run {
 }
 
 /** Moves the run on by one step and tells in `events` what happened. */
-function step(run: Run, input: Input, time = STEP): Run {
+function step(run: Run, input: Input = {}, time = STEP): Run {
   run.events = []
   const dt = Math.min(1 / 30, Math.max(0, time))
   const trail = trails[run.level]!
-  if (run.phase === 'entering') enterHouse(run, trail, dt)
+  if (run.phase === 'entering') enterHouse(run, trail, time)
   if (run.phase !== 'playing') return run
 
   run.t += dt
@@ -328,14 +328,15 @@ function touchThorns(run: Run, { hazards }: Trail): void {
   }
 }
 
-/** Size is lost first, then a heart. */
+/** Size is lost first, then a heart. A small runner keeps the growth for which there was no room yet. */
 function hit(run: Run): void {
-  if (run.big) run.events.push('shrink')
-  else {
+  if (run.big) {
+    run.big = run.pendingGrow = false
+    run.events.push('shrink')
+  } else {
     run.health--
     run.events.push('hurt')
   }
-  run.big = run.pendingGrow = false
   run.invincible = 1.8
   run.vy = 6.5
   run.ground = null
@@ -360,7 +361,7 @@ function end(run: Run): Run {
 }
 
 function enterHouse(run: Run, { end }: Trail, dt: number): void {
-  run.enterTime += dt
+  run.enterTime += Math.min(dt, 1 / 30)
   run.t += dt
   run.x += (end - run.x) * Math.min(1, 5 * dt)
   // He walks in.

@@ -55,7 +55,7 @@ export function makeFinds(scene: THREE.Scene, site: Site) {
   return {
     pose(run: Run) {
       const { t } = run
-      const isSeen = ({ x }: Item) => Math.abs(x - run.x) < 27
+      const isSeen = ({ x }: Item) => Math.abs(x - run.x) < 45
       coins.show(
         trail.coins.filter((item) => isSeen(item) && !run.coinsCollected.has(item.id)),
         ({ id }) => [0.06 * Math.sin(3 * t + id), 2.7 * t + id],

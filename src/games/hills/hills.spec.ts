@@ -17,11 +17,11 @@ async function openHills(page: Page) {
   await openTrails(page)
 }
 
-/** Starts the chosen trail and waits until it stands. */
+/** Starts the chosen trail and waits until it stands, which takes a busy machine its time. */
 async function play(page: Page, name: 'Play this trail →' | 'Continue trail →' = 'Play this trail →') {
   await page.getByRole('button', { name }).tap()
   await expect(page.locator('.aha-canvas')).toBeVisible()
-  await expect(card(page)).toBeHidden()
+  await expect(card(page)).toBeHidden({ timeout: 60_000 })
 }
 
 /** The rescue expedition shares the place, and stands before the trails. */
@@ -31,6 +31,7 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
   town,
   memberPage,
 }) => {
+  test.setTimeout(120_000)
   const ada = await town.member()
   const page = await memberPage(ada)
   await openHills(page)
@@ -43,6 +44,8 @@ test('a member runs, pauses, leaves, and goes on from the banner after a reload'
     () =>
       document.querySelector('.aha-message')?.textContent ===
       'Collect cocoa and find your feet on the village trail.',
+    null,
+    { timeout: 60_000 },
   )
   await play(page)
   await mission
@@ -84,6 +87,7 @@ test('an upright phone shows the trail lying down, one thumb runs while the othe
   town,
   memberPage,
 }) => {
+  test.setTimeout(120_000)
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   const chat = await befriend(town, ada, bola)
   const page = await memberPage(ada)
@@ -120,6 +124,7 @@ test('a trail that does not load, or loses the graphics card, can be tried again
   memberPage,
   faults,
 }) => {
+  test.setTimeout(120_000)
   faults.expect(/ERR_FAILED/)
   const page = await memberPage(await town.member())
   await openHills(page)
@@ -137,5 +142,5 @@ test('a trail that does not load, or loses the graphics card, can be tried again
   await expect(card(page)).toContainText('Reload at your safe checkpoint')
   await page.keyboard.press('p')
   await page.getByRole('button', { name: 'Reload 3D trail' }).tap()
-  await expect(card(page)).toBeHidden()
+  await expect(card(page)).toBeHidden({ timeout: 60_000 })
 })

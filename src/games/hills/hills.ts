@@ -8,7 +8,7 @@ import { TavroGameAccess } from '../shared/access'
 import { onShown } from '../shared/section'
 import { TavroHillsEngine } from './engine'
 import { howToPlay } from './how-to-play'
-import { begin, changeView, end, resume, togglePause } from './run'
+import { begin, changeView, end, resume, togglePause, toPicture } from './run'
 import type { Hero } from './runner'
 import type { View } from './scene'
 import {
@@ -73,7 +73,9 @@ const actions: Record<string, () => void> = {
 
 place.addEventListener('click', (event) => {
   const control = (event.target as Element).closest<HTMLElement>('[data-aha]')
-  if (control && TavroGameAccess.allowed()) actions[control.dataset.aha!]?.()
+  if (!control || !TavroGameAccess.allowed()) return
+  actions[control.dataset.aha!]?.()
+  if (event.detail) toPicture()
 })
 
 place.addEventListener('change', ({ target }) => {

@@ -32,6 +32,9 @@ export interface Trail {
   end: number
   checkpoint: number
   groundCount: number
+  /** Where the later trails have their mushrooms and their heart. */
+  mushroomXs?: number[]
+  heartX?: number
   platforms: Platform[]
   pods: Item[]
   coins: Item[]
@@ -65,6 +68,8 @@ export function level(number: number): Trail {
     end,
     checkpoint,
     groundCount: plan.ground.length,
+    mushroomXs: plan.mushroomXs,
+    heartX: plan.heartX,
     platforms,
     pods: numbered(
       platforms.flatMap(({ a, b, y }) =>

@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { TavroHillsAudio } from '../adventures/audio'
 import { makeClock } from '../adventures/clock'
-import { HIDDEN, onInterruption } from '../adventures/interruptions'
+import { AWAY, HIDDEN, onInterruption } from '../adventures/interruptions'
 import { lateCode } from '../adventures/late-code'
 import { makeCanvas, settle } from '../adventures/stage'
 import * as cards from './cards'
@@ -95,10 +95,8 @@ let messageTime = 0
 /** What the last picture said in words and figures. */
 let shown = ''
 
-const clock = makeClock(
-  { isRunning: () => now.playing !== null && scene !== null && !isPaused(), step: goOn, show },
-  0.08,
-)
+const isRunning = () => now.playing !== null && scene !== null && !isPaused()
+const clock = makeClock({ isRunning, step: goOn, show }, 0.08)
 
 function goOn(dt: number) {
   const run = now.playing!
@@ -151,7 +149,9 @@ const isUnderWay = () => /playing|entering/.test(now.playing?.phase ?? '')
 const canRest = () => scene !== null && isUnderWay() && now.card !== cards.connectionLost
 
 function pause(reason = 'Take a breath. The hills can wait.') {
-  if (canRest() && !isPaused()) lay(cards.pause(reason, now.cameraStyle))
+  // A tab that is hidden has lost the focus just before.
+  const isAway = reason === HIDDEN && now.card?.text === AWAY
+  if (canRest() && (!isPaused() || isAway)) lay(cards.pause(reason, now.cameraStyle))
 }
 
 export function resume() {
@@ -159,6 +159,11 @@ export function resume() {
   lay(null)
   setStage(true)
   clock.start()
+}
+
+/** After a click or a tap the keys belong to the run again. */
+export function toPicture() {
+  if (isRunning()) canvas!.focus({ preventScroll: true })
 }
 
 export const togglePause = () => (isPaused() ? resume() : pause())
