@@ -13,6 +13,8 @@ interface Watcher {
   keep(clip: File): void
   /** The filming could not begin, or broke off. */
   failed(what: 'refused' | 'broken'): void
+  /** What a clip is called: "recording.mp4", or ".webm". */
+  name?: string
   facing: 'user' | 'environment'
   /** What a clip may weigh. It ends a little below, so that the last second still fits. */
   mostBytes: number
@@ -66,7 +68,7 @@ export function makeCamera({ changed, inSight, keep, failed, ...film }: Watcher)
     })
     mine.addEventListener('stop', () => {
       release()
-      if (!discarded && chunks.length) keep(clipOf(chunks, mine.mimeType || chunks[0]!.type))
+      if (!discarded && chunks.length) keep(clipOf(chunks, mine.mimeType || chunks[0]!.type, film.name))
       changed()
     })
     mine.addEventListener('error', () => {
@@ -123,7 +125,7 @@ export function makeCamera({ changed, inSight, keep, failed, ...film }: Watcher)
   }
 }
 
-function clipOf(chunks: Blob[], recorded: string): File {
+function clipOf(chunks: Blob[], recorded: string, name = `Tavro-story-${Date.now()}`): File {
   const type = recorded.split(';')[0]!
-  return new File(chunks, `Tavro-story-${Date.now()}.${type === 'video/mp4' ? 'mp4' : 'webm'}`, { type })
+  return new File(chunks, `${name}.${type === 'video/mp4' ? 'mp4' : 'webm'}`, { type })
 }

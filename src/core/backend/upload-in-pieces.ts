@@ -78,6 +78,9 @@ export function uploadInPieces(
     if (!owner || savedSession()?.user.id !== owner) {
       throw new Refusal('Please sign in again before uploading.')
     }
+    if (!/^([\w-]+\.){2}[\w-]+$/.test(savedSession()!.access_token)) {
+      throw new Refusal('Your sign-in could not be confirmed. Sign out, sign in again and retry.')
+    }
     const endpoint = `${destination()}/storage/v1/upload/resumable`
     if (isOver) return
     const begun = cancelled.get(file)
