@@ -12,11 +12,21 @@ export function keptFiles<File extends Blob>(place: string, redraw: () => void) 
   let shelved: readonly File[] = []
   /** One write at a time, and only what is chosen by then. */
   let turn = Promise.resolve()
-  const files = chosenFiles<File>(() => {
+  const choice = chosenFiles<File>(() => {
     redraw()
     keepDraft(place, files.count ? key : null)
-    turn = turn.then(write).catch(() => {})
+    turn = turn.then(write).then(
+      () => tell(true),
+      () => tell(false),
+    )
   })
+  /** The device may have no room for them. */
+  const files = Object.assign(choice, { isKept: true })
+  function tell(isKept: boolean): void {
+    if (files.isKept === isKept) return
+    files.isKept = isKept
+    redraw()
+  }
   if (kept) turn = restore().catch(() => {})
   return files
 

@@ -71,7 +71,7 @@ interface Shown {
 
 /** Chosen photos, each with its ×. */
 export const thumbsOf = (
-  photos: ReturnType<typeof chosenFiles<Blob>>,
+  photos: ReturnType<typeof chosenFiles<Blob>> & { isKept?: boolean },
   { locked = false, alt = '', under, marks = {} }: Shown = {},
 ) =>
   photos.count
@@ -93,7 +93,12 @@ export const thumbsOf = (
             ${under?.(photo) ?? nothing}
           </div>`,
         )}
-      </div>`
+      </div>
+      ${
+        photos.isKept === false
+          ? html`<small>Your device has no room to keep these photos. Send them before you leave this page.</small>`
+          : nothing
+      }`
     : nothing
 
 /** What a photo input accepts. */

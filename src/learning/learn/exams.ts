@@ -36,6 +36,17 @@ const newestCatalogue = latestAnswer(uid)
 
 const isConnected = () => config().examPracticeEnabled === true
 
+/** What a reload takes away: the questions that the member goes through, and what they had chosen. */
+export const examUnderWay = () => exams.run && { run: exams.run, chosen }
+export type ExamUnderWay = ReturnType<typeof examUnderWay>
+
+export function goOnWithExam(exam: ExamUnderWay): void {
+  if (!exam) return
+  exams.run = exam.run
+  Object.assign(chosen, exam.chosen)
+  void readCatalogue()
+}
+
 export function openBoard(board: Board): void {
   pauseExams()
   choose(board)

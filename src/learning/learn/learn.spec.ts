@@ -121,6 +121,8 @@ test('a member practises past questions to the end', async ({ town, memberPage, 
     await page.getByRole('button', { name: answer }).click()
     await next.click()
   }
+  // The phone needed room for another app, and has thrown the page away.
+  await page.reload()
   await page.getByRole('button', { name: 'were' }).click()
   await press(page, 'See result')
   await expect(page.getByRole('heading', { name: 'Your result: 2 / 3' })).toBeInViewport()

@@ -11,7 +11,7 @@ import { forgetCv } from './cv'
 import { examTaps, forgetExams, refreshExams } from './exams'
 import { readFromTop } from './questions'
 import { toggleSaved } from './saved'
-import { backInStudy, closeStudy, isPractising, studyTaps } from './study'
+import { backInStudy, closeStudy, goOnStudying, isPractising, studyTaps } from './study'
 import { drawLearn, hasClassroom, isTab, learn, type Tab } from './view'
 import './learn.css'
 
@@ -23,6 +23,8 @@ declare global {
 /** Opportunities, practice for exams, first courses, a CV, and the way to the Digital Classroom. */
 const TavroLearn = { sync: renderPlace }
 expose('TavroLearn', TavroLearn)
+
+if (goOnStudying()) learn.tab = 'practice'
 
 export default {
   draw: { learn: drawLearn },

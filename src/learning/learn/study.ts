@@ -1,16 +1,27 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
+import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { renderPlace } from '../../core/page/frame'
 import { requireProfile } from '../../core/people/rights'
 import { outside } from '../outside'
 import { answered, backward, begin, isDone, isUnderWay, onward, type Run } from '../run'
 import { COURSES, type Course } from './courses'
-import { type Board, backInExams, drawExams, isAtExam, openBoard, pauseExams } from './exams'
+import {
+  type Board,
+  backInExams,
+  drawExams,
+  type ExamUnderWay,
+  examUnderWay,
+  goOnWithExam,
+  isAtExam,
+  openBoard,
+  pauseExams,
+} from './exams'
 import { answers, bringUp, progress, readFromTop, resultOf, review } from './questions'
 
 type Level = 'school' | 'gce' | 'entrance' | 'university'
 
-/** Where the member is under "Study & practice"; nothing of it is stored or sent. */
+/** Where the member is under "Study & practice"; nothing of it is sent. */
 const study = {
   level: null as Level | null,
   /** Opened from the GCE guidance. */
@@ -19,10 +30,38 @@ const study = {
   run: begin([]) as Run<Course['questions'][number]>,
 }
 
+const PLACE = 'study'
+interface Kept {
+  level: Level | null
+  board: Board | null
+  course?: string
+  run: typeof study.run
+  exam: ExamUnderWay
+}
+
+/** Phones throw a page away between two questions: called at each drawing, it keeps where the member is. */
+function keepStudy(): void {
+  const { level, board, course, run } = study
+  const exam = examUnderWay()
+  const isAt = course !== null || exam !== null
+  if (isAt || draftOf(PLACE)) keepDraft(PLACE, isAt ? { level, board, course: course?.id, run, exam } : null)
+}
+
+/** After a reload. Says whether there was something to go on with. */
+export function goOnStudying(): boolean {
+  const kept = draftOf<Kept>(PLACE)
+  if (!kept) return false
+  const { level, board, run, exam } = kept
+  Object.assign(study, { level, board, run, course: COURSES.find(({ id }) => id === kept.course) ?? null })
+  goOnWithExam(exam)
+  return true
+}
+
 /** Back to the choice of a level. */
 export function closeStudy(): void {
   pauseExams()
   Object.assign(study, { level: null, board: null, course: null })
+  keepStudy()
 }
 
 function go(more: Partial<typeof study>): void {
@@ -81,6 +120,7 @@ export const studyTaps: Feature['taps'] = {
 // ---- Screens
 
 export function drawStudy() {
+  keepStudy()
   const { level, board, course } = study
   if (course) return isDone(study.run) ? result(course) : quiz(course)
   if (board) return practice(board)
