@@ -51,7 +51,7 @@ export function roomView(room: Room) {
     }`
 }
 
-const progress = (room: Room) => html`<ol class="ground-steps" aria-label="Progress">
+const progress = (room: Room) => html`<ol class="stages" aria-label="Progress">
   ${STEPS.map(
     (name, index) =>
       html`<li aria-current=${index + 1 === stepOf(room) ? 'step' : nothing}>${index + 1}. ${name}</li>`,
