@@ -31,7 +31,11 @@ export default {
     'video-review': ['media', 40, 'Review creator videos', 'vantu', 'TavroVantu.openReviewQueue'],
   },
   taps: ['creators-desk'],
-  offers: { TavroVantu: ['openReviewQueue'] },
+  offers: {
+    TavroVantu: ['sync', 'refresh', 'openReviewQueue', 'addLocalVideo'],
+    TavroVantuUpload: ['open', 'close'],
+    TavroCreatorReview: ['status', 'refresh'],
+  },
   load: () => import('./videos'),
   watch: () => import('./waiting'),
   watchFor: 'moderators',

@@ -20,6 +20,12 @@ let readFor: string | null = null
 
 const newest = latestAnswer(uid)
 
+/** By what others find the two sheets of a challenge. */
+const CHALLENGE = {
+  marks: { 'data-vt-challenge-sheet': '' },
+  closedBy: { 'data-vt-challenge-close': '' },
+}
+
 const CROWN = 'M4.5 18.5h15M5.5 15 4 7l5 3.5L12 5l3 5.5L20 7l-1.5 8z'
 
 /** Once for each member, and again after a new challenge. Without an answer there is no bar. */
@@ -65,7 +71,7 @@ export function openChallenge(): void {
     void openStudio(hashtag)
   }
   const dialog: Dialog = openDialog(
-    { title: '🏆 Weekly challenge', label: 'Weekly challenge' },
+    { title: '🏆 Weekly challenge', label: 'Weekly challenge', ...CHALLENGE },
     html`<h3>${title}</h3>
       <p class="as-written">${description || 'Join in and show Arkelo your best!'}</p>
       <p>Tag your video #${hashtag} to enter · ${shortCount(entries)} ${entries === 1 ? 'entry' : 'entries'} so far</p>
@@ -79,6 +85,8 @@ export function newChallenge(): void {
   ask({
     title: 'New weekly challenge',
     confirm: 'Create challenge',
+    ...CHALLENGE,
+    form: { 'data-vt-challenge-form': '' },
     fields,
     body() {
       const { title, hashtag, description, days } = fields.values
@@ -116,7 +124,12 @@ export function openPromotion(video: string): void {
     })
   }
   const dialog: Dialog = openDialog(
-    { title: 'Promote your video', label: 'Promote video' },
+    {
+      title: 'Promote your video',
+      label: 'Promote video',
+      marks: { 'data-vt-promote-sheet': '' },
+      closedBy: { 'data-vt-promote-close': '' },
+    },
     html`<p>Boost your video to the top of the For You feed. Pick a package:</p>
       ${PACKAGES.map(
         ({ price, days }) =>

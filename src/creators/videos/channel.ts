@@ -6,10 +6,12 @@ import { profileComplete } from '../../core/people/rights'
 import { face } from '../../core/people/who'
 import { mentions } from '../../lib/text'
 import { failed } from '../../ui/failed'
+import { icon } from '../../ui/icon'
 import { readChannel } from './data'
 import { cards, loadFeed } from './library'
 import { type Channel, emptyList, hold, known, readInto, show, videosOf } from './record'
 import { categoryName, shortCount, type Video } from './rules'
+import { CHART, uploadSign } from './signs'
 import { followButton } from './watch'
 
 // The creators behind the videos: a showcase of those who published lately, and the channel of each.
@@ -21,17 +23,18 @@ let sought = ''
 export function showHub(): void {
   sought = ''
   show({ view: 'hub' })
-  const { foryou } = known.feeds
-  if (!foryou.ids) void loadFeed('foryou')
+  known.feeds.foryou.problem = ''
   renderPlace()
 }
 
 export function hubView() {
   const { foryou, following, trending } = known.feeds
-  const isLoading = foryou.isLoading
+  if (!foryou.ids && !foryou.isLoading && !foryou.problem) void loadFeed('foryou')
+  const { isLoading } = foryou
+  const ids = [foryou, following, trending].flatMap(({ ids }) => ids ?? [])
   const seen = new Map<string, Video>()
-  for (const video of videosOf([foryou, following, trending].flatMap(({ ids }) => ids ?? []))) {
-    seen.set(video.creator_id, video)
+  for (const video of videosOf([...ids, known.watchedLast ?? ''])) {
+    if (video.status === 'published') seen.set(video.creator_id, video)
   }
   const creators = [...seen.values()]
   const shown = creators.filter(({ creator_name }) => mentions([creator_name], sought))
@@ -43,8 +46,8 @@ export function hubView() {
       </p>
       <div class="row-of">
         <button class="btn" type="button" data-vt-watch>Watch videos</button>
-        <button class="btn" type="button" data-vt-upload>Share your work</button>
-        ${profileComplete() ? html`<button class="btn" type="button" data-vt-dash>My creator dashboard</button>` : nothing}
+        <button class="btn" type="button" data-vt-upload>${uploadSign}Share your work</button>
+        ${profileComplete() ? html`<button class="btn" type="button" data-vt-dash>${icon(CHART)}My creator dashboard</button>` : nothing}
       </div>
     </div>
     <div class="field">
@@ -62,10 +65,11 @@ export function hubView() {
           ? 'Loading creators…'
           : !creators.length && foryou.ids
             ? 'No published creator videos yet. Share your first original video to help build this showcase.'
-            : creators.length && !shown.length
-              ? 'No featured creators match that name.'
-              : ''
+            : ''
       }
+    </p>
+    <p class="status" role="status" data-vt-no-match>
+      ${creators.length && !shown.length ? 'No featured creators match that name.' : ''}
     </p>
     <div class="row-of">
       ${

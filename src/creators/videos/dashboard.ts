@@ -6,13 +6,14 @@ import { uid } from '../../core/state'
 import { during } from '../../ui/during'
 import { failed } from '../../ui/failed'
 import { errorLine, field, wrongAt } from '../../ui/field'
-import { plus } from '../../ui/icon'
+import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
 import { backButton } from './channel'
 import { type Account, readDashboard, saveAccount, withdraw } from './data'
 import { deleteButton, thumb } from './library'
 import { emptyList, hold, known, readInto, show, videosOf } from './record'
 import { kobo, shortCount, titleOf, type Video } from './rules'
+import { plusUpload } from './signs'
 
 // The creator's own page: every video in any state, and what supporters gave.
 
@@ -50,8 +51,8 @@ export function dashboardView() {
       ${backButton()}
       <h1>Your creator dashboard</h1>
       <div class="row-of">
-        <button class="btn" type="button" data-vt-creator=${uid()}>View channel</button>
-        <button class="btn primary" type="button" data-vt-upload>${plus}Upload</button>
+        <button class="btn" type="button" data-vt-creator=${uid()}>${icon('members')}View channel</button>
+        <button class="btn primary" type="button" data-vt-upload>${plusUpload}Upload</button>
       </div>
     </div>
     ${mine?.problem ? failed(mine.problem, openDashboard) : nothing}
@@ -74,7 +75,7 @@ function content({ totals, earnings, account, ids }: Mine) {
       ${
         videos.length
           ? repeat(videos, ({ id }) => id, row)
-          : html`<p>You haven’t posted a video yet. Tap Upload to start.</p>`
+          : html`<p>You haven’t posted a video yet. Tap ＋ Upload to start.</p>`
       }
     </section>`
 }
@@ -172,7 +173,6 @@ const withdrawal = () => html`<form class="stack" data-vt-withdraw-form @submit=
     type: 'number',
     least: 1000,
     step: 100,
-    required: true,
     value: typed.amount,
     typed: (amount) => Object.assign(typed, { amount, request: crypto.randomUUID() }),
     wrong: wrongAt(problem)('amount'),

@@ -194,7 +194,7 @@ export const readReported = () =>
   ask<Reported[]>('vantu_admin_queue', { p_limit: 60 }, 'Could not load the queue.')
 
 export const moderate = (id: string, action: string) =>
-  ask('vantu_moderate', { p_video: id, p_action: action }, 'Could not save the decision.')
+  ask('vantu_moderate', { p_video: id, p_action: action }, 'Could not moderate.')
 
 // ---- Money
 
@@ -203,7 +203,7 @@ export const readWithdrawals = () =>
   ask<Withdrawal[]>('vantu_admin_withdrawals', {}, 'Could not load the withdrawal requests.')
 
 export const settleWithdrawal = (id: string, action: string) =>
-  ask('vantu_process_withdrawal', { p_id: id, p_action: action }, 'Could not save the decision.')
+  ask('vantu_process_withdrawal', { p_id: id, p_action: action }, 'Could not update.')
 
 export type Account = Rows<'vantu_get_payout_account'>[number]
 

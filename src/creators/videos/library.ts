@@ -7,13 +7,14 @@ import { face } from '../../core/people/who'
 import { state } from '../../core/state'
 import { failed } from '../../ui/failed'
 import { choice } from '../../ui/field'
-import { icon, plus } from '../../ui/icon'
+import { icon } from '../../ui/icon'
 import { keepsRoom } from '../../ui/kept-room'
 import { promoBar } from './challenges'
 import { type Feed, findVideos, PAGE, readFeed } from './data'
-import { films, renewPicture, savesData } from './player'
+import { dropPicture, films, hasPicture, savesData, takePicture } from './player'
 import { emptyList, here, hold, known, type List, readInto, videosOf } from './record'
 import { CATEGORIES, categoryName, lengthOf, postedOn, shortCount, titleOf, type Video } from './rules'
+import { CHART, FLAG, plusUpload, uploadSign } from './signs'
 
 // The library: the feeds and the search, with a card for each video.
 
@@ -92,22 +93,22 @@ export const header = () => html`<div class="vt-head">
       ${icon('play')}Arkelo Creators
     </button>
   </h1>
-  <button class="btn primary" type="button" data-vt-upload>${plus}Upload video</button>
+  <button class="btn primary" type="button" data-vt-upload>${plusUpload}Upload video</button>
   <details class="vt-more" @click=${closeMenu} @focusout=${closeMenu}>
     <summary class="btn">More</summary>
     <div class="drop">
       ${
         profileComplete()
-          ? html`<button class="mobile-menu-item" type="button" data-vt-dash>My videos</button>`
+          ? html`<button class="mobile-menu-item" type="button" data-vt-dash>${icon(CHART)}My videos</button>`
           : nothing
       }
-      <button class="mobile-menu-item" type="button" data-vt-hub>Find creators</button>
+      <button class="mobile-menu-item" type="button" data-vt-hub>${icon('members')}Find creators</button>
       <button class="mobile-menu-item" type="button" data-vt-tab="following">Following</button>
       <button class="mobile-menu-item" type="button" data-vt-tab="trending">Popular videos</button>
       <button class="mobile-menu-item" type="button" data-vt-ds>Data saver: ${savesData() ? 'on' : 'off'}</button>
       ${
         state.isModerator
-          ? html`<button class="mobile-menu-item" type="button" data-vt-mod>Moderation</button>`
+          ? html`<button class="mobile-menu-item" type="button" data-vt-mod>${icon(FLAG)}Moderation</button>`
           : nothing
       }
     </div>
@@ -193,7 +194,7 @@ const nothingHere = (isFiltered: boolean) => html`<div class="empty">
           : 'Share an original video with your community.'
     }
   </p>
-  <button class="btn" type="button" data-vt-upload>Upload a video</button>
+  <button class="btn" type="button" data-vt-upload>${uploadSign}Upload a video</button>
 </div>`
 
 // ---- Cards
@@ -206,7 +207,7 @@ function card(video: Video) {
   films.of(video.storage_path)
   const title = titleOf(video.caption)
   // A voice that asks for what it reads there finds it.
-  const label = video.thumb_path ? `Watch ${title}` : `Watch ${title}, ${kindOf(video)}`
+  const label = hasPicture(video.thumb_path) ? `Watch ${title}` : `Watch ${title}, ${kindOf(video)}`
   const name = video.creator_name || 'Community creator'
   const posted = postedOn(video.created_at)
   return html`<article class="vt-card">
@@ -229,15 +230,26 @@ function card(video: Video) {
   </article>`
 }
 
-const kindOf = ({ category = '' }: { category?: string }) => categoryName(category, 'Arkelo video')
+const kindOf = ({ category }: Video) => categoryName(category, 'Arkelo video')
 
-export function thumb(video: Pick<Video, 'thumb_path'> & { category?: string }, title: string) {
-  const picture = films.of(video.thumb_path)
-  // It is on its way.
-  if (video.thumb_path && !picture) return nothing
-  return picture
-    ? html`<img src=${picture} alt=${title} loading="lazy" @error=${() => renewPicture(video.thumb_path!)} />`
-    : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${kindOf(video)}</span>`
+export function thumb(video: Video, title: string) {
+  const { thumb_path: path } = video
+  const address = films.of(path)
+  const isThere = hasPicture(path)
+  return html`${
+    isThere ? nothing : html`<span class="vt-blank" aria-hidden="true">${icon('play')}${kindOf(video)}</span>`
+  }${
+    address
+      ? html`<img
+          class=${isThere ? '' : 'waits'}
+          src=${address}
+          alt=${title}
+          loading="lazy"
+          @load=${() => takePicture(path!)}
+          @error=${() => dropPicture(path!)}
+        />`
+      : nothing
+  }`
 }
 
 /** For the creator, and for moderators. */

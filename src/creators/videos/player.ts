@@ -3,15 +3,27 @@ import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
 import { privateFiles } from '../../core/backend/private-files'
 import { renderPlace } from '../../core/page/frame'
+import { state } from '../../core/state'
 import { MINUTE } from '../../lib/time'
 import { failed } from '../../ui/failed'
 import { goOnLater } from '../../ui/player'
+import { settle } from '../../ui/settle'
 import { keep, recall } from '../../ui/storage'
 import { countView, FILMS } from './data'
 import type { Video } from './rules'
 
-/** Films and their pictures are private: signed addresses open them for an hour. */
-export const films = privateFiles(FILMS, 3600, renderPlace)
+/** Members' films and their pictures are private: signed addresses open them for an hour. */
+const signed = privateFiles(FILMS, 3600, renderPlace)
+/** What is nobody's upload lies open, in the town's own bucket or elsewhere, under one address for good. */
+const isOpen = (path: string) => !path.startsWith('review/')
+const openAddress = (path: string) =>
+  /^\w+:/.test(path) ? path : state.sb!.storage.from('vantu-videos').getPublicUrl(path).data.publicUrl
+
+export const films = {
+  ...signed,
+  of: (path: string | null | undefined) => (path && isOpen(path) ? openAddress(path) : signed.of(path)),
+  renew: (path: string) => isOpen(path) || signed.renew(path),
+}
 
 const SAVER = 'tavro-vantu-datasaver'
 export const savesData = () => recall(SAVER) === '1'
@@ -23,6 +35,8 @@ export function switchSaver(): void {
 type Film = Pick<Video, 'storage_path' | 'thumb_path'> & Partial<Pick<Video, 'width' | 'height'>>
 
 interface Use {
+  /** The video that is being watched. */
+  id?: string
   watched?: (event: Event) => unknown
   /** What to say when the film does not come. */
   lost?: string
@@ -34,6 +48,7 @@ interface Use {
 export function filmPlayer(film: Film, name: string, use: Use = {}) {
   const { storage_path: path, thumb_path: picture, width, height } = film
   const {
+    id,
     watched,
     lost = 'The video could not be loaded. Check your connection and try again.',
     inList,
@@ -48,7 +63,9 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
     [path, films.since(path), films.since(picture)],
     () =>
       html`<video
+        id=${id ? 'vtWatchPlayer' : nothing}
         class="vt-film"
+        data-video-id=${id ?? nothing}
         style=${width ? `aspect-ratio: ${width} / ${height}` : nothing}
         controls
         playsinline
@@ -73,7 +90,22 @@ function failsAgain(path: string): boolean {
   return Date.now() - last < MINUTE
 }
 
-export const renewPicture = (path: string) => failsAgain(path) || films.renew(path)
+/** Pictures that have come. */
+const pictures = new Set<string>()
+export const hasPicture = (path: string | null) => path !== null && pictures.has(path)
+const redraw = settle(renderPlace, 0)
+
+export function takePicture(path: string): void {
+  if (pictures.has(path)) return
+  pictures.add(path)
+  redraw()
+}
+
+export function dropPicture(path: string): void {
+  pictures.delete(path)
+  if (!failsAgain(path)) films.renew(path)
+  redraw()
+}
 
 function tryAgain(path: string): void {
   unplayable.delete(path)
@@ -94,6 +126,7 @@ function goOn(player: HTMLVideoElement, path: string): void {
     return renderPlace()
   }
   goOnLater(player)
+  if (isOpen(path)) return player.load()
   // Two addresses of one second are the same, and a player reads no address twice.
   player.removeAttribute('src')
   films.renew(path)

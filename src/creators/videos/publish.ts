@@ -11,6 +11,8 @@ export type Fields = {
   title: string
   description: string
   tags: string
+  /** The one among them that a challenge has put there. */
+  challenge: string
   category: string
   visibility: string
   mature: boolean
@@ -90,13 +92,15 @@ export async function publish(film: Film, fields: Fields, tell: Reports): Promis
   return status
 }
 
+const A_YEAR = 365 * 24 * 60 * 60
+
 /** Files are never overwritten, so another picture comes once the first has gone. A video does without a refused one. */
 async function sendPicture(delivery: Delivery, picture: Picture | null): Promise<void> {
   if (delivery.picture === picture || !picture) return
   if (delivery.picture) await dropFilms([delivery.thumb])
   delivery.picture = undefined
   try {
-    await uploadFile(FILMS, delivery.thumb, picture.file)
+    await uploadFile(FILMS, delivery.thumb, picture.file, { maxAge: A_YEAR })
     delivery.picture = picture
   } catch (error) {
     if ((error as Error).message === NO_LINE) throw error

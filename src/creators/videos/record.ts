@@ -40,6 +40,8 @@ export const known = {
   /** The search that shows in the place of the feed. */
   search: null as (List & { text: string; category: string }) | null,
   channel: null as Channel | null,
+  /** A shared link may have led to somebody who is in no feed. */
+  watchedLast: null as string | null,
   /** The member's own videos in any state, and what they brought. */
   mine: null as (List & Partial<Dashboard>) | null,
 }
@@ -94,7 +96,7 @@ export function beginAnew(): void {
 /** Another member is here. */
 export function forgetAll(): void {
   beginAnew()
-  known.channel = known.mine = null
+  known.channel = known.mine = known.watchedLast = null
   videos.clear()
   Object.assign(here, { view: 'feed', feed: 'foryou' })
 }

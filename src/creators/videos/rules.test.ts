@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   captionOf,
   endingOf,
+  enterChallenge,
   hashtagsOf,
   lengthOf,
   problemWithFile,
@@ -31,6 +32,15 @@ test('hashtags are found however they are typed', () => {
   expect(hashtagsOf('#Dance, fun  #Arkelo ##x')).toEqual(['dance', 'fun', 'arkelo', '#x'])
   expect(hashtagsOf('a '.repeat(20))).toHaveLength(15)
 })
+
+test.each([
+  ['beside the member’s own', { tags: 'fun #Market', challenge: '' }, 'Dance', 'dance fun #Market', 'dance'],
+  ['and goes with the next video', { tags: 'dance fun', challenge: 'dance' }, undefined, 'fun', ''],
+  ['for that of another', { tags: 'dance fun', challenge: 'dance' }, 'food', 'food fun', 'food'],
+  ['once, where the member had typed it', { tags: '#Dance, fun', challenge: '' }, 'dance', '#Dance, fun', ''],
+])('a challenge puts its hashtag %s', (_, typed, hashtag, tags, challenge) =>
+  expect(enterChallenge(typed, hashtag)).toEqual({ tags, challenge }),
+)
 
 test.each([
   ['My.Video.MOV', 'mov'],

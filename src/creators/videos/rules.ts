@@ -105,6 +105,15 @@ export const hashtagsOf = (typed: string) =>
     .filter(Boolean)
     .slice(0, MOST.hashtags)
 
+/** The hashtag of a challenge stands beside the member's own, and goes again with the next video. */
+export function enterChallenge({ tags, challenge }: { tags: string; challenge: string }, hashtag = '') {
+  const words = tags.split(/[\s,]+/).filter((word) => hashtagsOf(word)[0] !== challenge)
+  const own = challenge ? words.join(' ') : tags
+  const [entered = ''] = hashtagsOf(hashtag)
+  if (!entered || hashtagsOf(own).includes(entered)) return { tags: own, challenge: '' }
+  return { tags: `${entered} ${own}`.trim(), challenge: entered }
+}
+
 export const endingOf = (name: string) =>
   (name.split('.').pop() ?? '').toLowerCase().replace(/[^a-z0-9]/g, '') || 'mp4'
 

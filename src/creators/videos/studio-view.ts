@@ -20,6 +20,8 @@ interface Camera {
   canFilm: boolean
 }
 
+export const NO_TITLE = 'Give your video a title.'
+
 const STEPS = ['Choose video', 'Details', 'Publish']
 const STEP_OF = { pick: 0, record: 0, details: 1, publish: 2, success: 3 }
 
@@ -30,14 +32,15 @@ export function studioView(studio: Studio, fields: Kept, camera: Camera, act: St
     record: () => record(camera, act),
     details: () => details(studio, fields, act),
     publish: () => publication(studio, fields, act),
-    success: () => success(studio, act),
+    success: () => success(studio),
   }[step]
   return html`${
     step === 'success'
       ? nothing
-      : html`<ol class="vt-steps" aria-label="Upload steps">
+      : html`<ol class="stages" aria-label="Upload steps">
             ${STEPS.map(
-              (name, at) => html`<li aria-current=${at === STEP_OF[step] ? 'step' : nothing}>${name}</li>`,
+              (name, at) =>
+                html`<li aria-current=${at === STEP_OF[step] ? 'step' : nothing}>${at + 1}. ${name}</li>`,
             )}
           </ol>`
   }
@@ -92,7 +95,7 @@ const record = ({ camera, seconds }: Camera, act: StudioAct) => html`
   <small>Recording stops at 20 minutes.</small>`
 
 const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioAct) => {
-  const missing = values.title.trim() ? '' : problem
+  const isUntitled = problem === NO_TITLE
   return html`
   <form class="stack" data-studio-details novalidate @input=${take} @submit=${act.details}>
     ${field({
@@ -102,7 +105,7 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
       most: 100,
       required: true,
       value: values.title,
-      wrong: missing,
+      wrong: isUntitled && problem,
       placeholder: 'Give your video a clear title',
     })}
     ${field({
@@ -121,6 +124,7 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
         ${icon('photo')}Choose thumbnail<input id="vtuThumb" class="sr" type="file" accept=${STILLS.join()} @change=${act.choosePicture} />
       </label>
       <small>Optional: JPG, PNG or WebP up to 5 MB. Otherwise we use a frame from your video.</small>
+      ${trouble(isUntitled ? '' : problem)}
     </div>
     ${choice({ name: 'category', id: 'vtuCategory', label: 'Category', value: values.category, options: CATEGORIES })}
     ${field({
@@ -132,7 +136,7 @@ const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioA
       placeholder: 'Arkelo culture community',
       below: html`<small>Separate words with spaces.</small>`,
     })}
-    ${preview(film!)} ${trouble(missing ? '' : problem)}
+    ${preview(film!)}
     <div class="actions">
       <button class="btn" type="button" data-change-video @click=${() => act.go('pick')}>Change video</button>
       <button class="btn primary" type="submit">Next: publish settings →</button>
@@ -148,10 +152,10 @@ const preview = (film: Film) => html`<div class="well stack">
   </small>
   ${
     film.picture
-      ? html`<img class="vt-picture" src=${film.picture.address} alt="Selected video thumbnail" />
-          <small>Your thumbnail is the picture members see before watching.</small>`
+      ? html`<img class="vt-picture" src=${film.picture.address} alt="Selected video thumbnail" />`
       : nothing
   }
+  <small>Your thumbnail is the picture members see before watching.</small>
 </div>`
 
 const AUDIENCE = [
@@ -210,7 +214,7 @@ const transfer = (
     sending.transfer
       ? html`<div class="actions">
           <button class="btn" type="button" data-upload-cancel @click=${act.cancel}>Cancel upload</button>
-          <button class="btn" type="button" data-upload-pause @click=${act.pause}>
+          <button class="btn" type="button" data-upload-pause data-paused=${sending.isPaused} @click=${act.pause}>
             ${sending.isPaused ? 'Resume' : 'Pause'}
           </button>
         </div>`
@@ -218,7 +222,7 @@ const transfer = (
   }
 </div>`
 
-const success = ({ isPublished }: Studio, act: StudioAct) => html`<div class="empty small">
+const success = ({ isPublished }: Studio) => html`<div class="empty small">
   ${icon('check')}
   <b>${isPublished ? 'Video published' : 'Waiting for moderator approval'}</b>
   <p>
@@ -228,5 +232,5 @@ const success = ({ isPublished }: Studio, act: StudioAct) => html`<div class="em
         : 'Your video is private while a moderator reviews it. Check My videos for the decision.'
     }
   </p>
-  <button class="btn primary" type="button" data-close @click=${act.close}>Done</button>
+  <button class="btn primary" type="button" data-close>Done</button>
 </div>`

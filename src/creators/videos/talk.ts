@@ -34,6 +34,8 @@ let open: {
 
 const talk: Talk<Said> = {
   name: 'vtComment',
+  fieldId: 'vtCommentInput',
+  marks: { form: () => ({ 'data-vt-comment-form': '' }) },
   longest: 500,
   words: { label: 'Add a comment', hint: 'Add a comment…', send: 'Post' },
   said: () => open?.said ?? null,
@@ -61,6 +63,8 @@ export function openComments(video: string): void {
     {
       title: 'Comments',
       closeLabel: 'Close comments',
+      marks: { 'data-vt-sheet': '' },
+      closedBy: { 'data-vt-comments-close': '' },
       onClose() {
         closeTalk(talk, video)
         open = null

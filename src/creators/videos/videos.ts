@@ -5,9 +5,7 @@ import { state } from '../../core/state'
 import { isId } from '../../lib/ids'
 import { draw } from '../../ui/draw'
 import { during } from '../../ui/during'
-import { expose } from '../../ui/expose'
 import { release } from '../../ui/player'
-import { toast } from '../../ui/toast'
 import { bookmark, follow, like, remove, report, share, tip } from './actions'
 import { forgetWeek, newChallenge, openChallenge, openPromotion } from './challenges'
 import { channelView, hubView, openChannel, showHub } from './channel'
@@ -15,6 +13,7 @@ import { dashboardView, forgetTyped, openDashboard, switchBankForm } from './das
 import type { Feed } from './data'
 import { deskView, forgetDesk, loadDesk, moderateReported, openDesk, payOut } from './desk'
 import { libraryView, loadFeed, loadMore, showFeed } from './library'
+import './offered'
 import { switchSaver, viewed } from './player'
 import { forgetAll, goOnReading, here, known, renewOld } from './record'
 import { forgetStanding, loadStanding, standingNotice } from './standing'
@@ -24,20 +23,6 @@ import './videos.css'
 import { leaveWatching, watch, watchView } from './watch'
 
 // Arkelo Creators: the town's short videos. Members watch, search and follow; creators publish after a review, and earn.
-
-export const TavroVantu = {
-  openReviewQueue(): void {
-    if (state.isModerator) openDesk()
-    else toast('Use your moderator account with two-step sign-in to review videos.')
-  },
-}
-
-declare global {
-  interface Window {
-    TavroVantu: typeof TavroVantu
-  }
-}
-expose('TavroVantu', TavroVantu)
 
 const VIEWS = {
   feed: () => (here.watched ? watchView(here.watched) : libraryView()),
@@ -54,10 +39,11 @@ function drawVideos(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack vt">
+      ${standingNotice()}
       <nav aria-label="Return to Tavro">
-        <button class="btn plain back" type="button" data-action="home">← Back to home</button>
+        <button class="btn plain back" type="button" data-action="home">← Back to home<span class="sr">page</span></button>
       </nav>
-      ${standingNotice()}${VIEWS[here.view]()}
+      ${VIEWS[here.view]()}
     </div>`,
   )
   for (const film of films) if (!film.isConnected) release(film)
@@ -115,7 +101,8 @@ export default {
     'data-vt-dash': openDashboard,
     'data-vt-challenge': openChallenge,
     'data-vt-newchallenge': newChallenge,
-    'data-vt-allvideos': leaveWatching,
+    // "Browse videos" leads to the library, also from where a creator's videos were chosen.
+    'data-vt-allvideos': (to) => (to ? backToFeed() : leaveWatching()),
     'data-vt-tip': tip,
     'data-vt-promote': openPromotion,
     'data-vt-bank': switchBankForm,

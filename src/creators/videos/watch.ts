@@ -12,6 +12,7 @@ import { cards, deleteButton, header } from './library'
 import { countWhenSeen, filmPlayer } from './player'
 import { goOnReading, here, hold, known, lists, show, videoOf, videosOf } from './record'
 import { categoryName, descriptionOf, hashtagLine, postedOn, shortCount, titleOf, type Video } from './rules'
+import { FLAG } from './signs'
 
 // One video with its player, what members do with it, and the way to others.
 
@@ -27,6 +28,7 @@ export async function watch(id: string): Promise<void> {
   if (here.view === 'creator') chosenIn = 'creator'
   else if (here.view !== 'feed' || !here.watched) chosenIn = 'feed'
   show({ view: 'feed', watched: id })
+  known.watchedLast = id
   // Only the address of a shared video names it.
   if (state.open !== id) state.open = null
   missing = 'loading'
@@ -77,10 +79,10 @@ function page(video: Video) {
   const title = titleOf(caption)
   return html`<div class="vt-watch">
     <div class="stack">
-      ${filmPlayer(video, title, { watched: countWhenSeen(video) })}
+      ${filmPlayer(video, title, { id, watched: countWhenSeen(video) })}
       <h2>${title}</h2>
       <div class="vt-channel">
-        <button class="avatar" type="button" data-vt-creator=${creator_id} aria-label="View ${creator_name} channel">
+        <button class="avatar" type="button" data-vt-creator=${creator_id} aria-label="View ${creator_name || 'creator'} channel">
           ${face(creator_id)}
         </button>
         <button class="vt-name" type="button" data-vt-creator=${creator_id}>
@@ -116,7 +118,7 @@ function others(id: string) {
   return videos.length
     ? cards(videos)
     : html`<p>Explore the video library to find more creators.</p>
-        <div><button class="btn" type="button" data-vt-allvideos>Browse videos</button></div>`
+        <div><button class="btn" type="button" data-vt-allvideos="library">${icon('back')}Browse videos</button></div>`
 }
 
 const BOOKMARK = 'M6.5 4h11v16L12 15.5 6.5 20z'
@@ -138,7 +140,7 @@ function actions(video: Video) {
       <summary class="btn small">More options</summary>
       <div class="row-of">
         <button class="btn small" type="button" data-vt-bookmark=${id} aria-pressed=${bookmarked}>
-          ${icon(BOOKMARK)}${bookmarked ? 'Saved' : 'Save'}
+          ${icon(BOOKMARK)}Save
         </button>
         ${
           video.creator_verified && !isMine(creator_id)
@@ -147,7 +149,7 @@ function actions(video: Video) {
               </button>`
             : nothing
         }
-        <button class="btn small" type="button" data-vt-report=${id}>${icon('warning')}Report</button>
+        <button class="btn small" type="button" data-vt-report=${id}>${icon(FLAG)}Report</button>
       </div>
     </details>
   </div>`
