@@ -67,7 +67,10 @@ create table app.dj_comments (
   id        bigint generated always as identity primary key,
   show_id   uuid not null references public.tav_dj_shows on delete cascade,
   member_id uuid not null references auth.users on delete cascade,
-  body      text not null
+  body      text not null,
+  -- Made by the page, so that a message whose answer was lost does not come twice.
+  sent_as   uuid not null default gen_random_uuid(),
+  unique (show_id, member_id, sent_as)
 );
 create index on app.dj_comments (show_id, id);
 create index on app.dj_comments (member_id);
@@ -268,7 +271,7 @@ begin
 end $$;
 grant execute on function public.tav_dj_status to authenticated;
 
-create function public.tav_dj_comment(p_show uuid, p_body text) returns void
+create function public.tav_dj_comment(p_show uuid, p_body text, p_id uuid default gen_random_uuid()) returns void
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.dj_member();
@@ -279,7 +282,8 @@ begin
     raise exception 'This show has ended.';
   end if;
   perform app.keep_pace('dj comments', 30, '1 minute');
-  insert into dj_comments (show_id, member_id, body) values (p_show, me, trim(p_body));
+  insert into dj_comments (show_id, member_id, body, sent_as) values (p_show, me, trim(p_body), coalesce(p_id, gen_random_uuid()))
+  on conflict do nothing;
   perform app.tell_show(p_show);
 end $$;
 grant execute on function public.tav_dj_comment to authenticated;

@@ -90,8 +90,14 @@ test('the page gets only what was written since it asked last', async () => {
       after,
     )
   await town.ask(people.listener, 'tav_dj_join($1)', shows.live)
-  for (const body of ['One', 'Two'])
-    await town.ask(people.listener, 'tav_dj_comment($1, $2)', shows.live, body)
+  // The answer to the second got lost: the page sends it again under the same id.
+  const [one, two] = [crypto.randomUUID(), crypto.randomUUID()]
+  for (const [id, body] of [
+    [one, 'One'],
+    [two, 'Two'],
+    [two, 'Two'],
+  ])
+    await town.ask(people.listener, 'tav_dj_comment($1, $2, $3)', shows.live, body, id)
   const { listeners, comments } = await status(0)
   expect([listeners, comments.map(({ body }) => body)]).toEqual([1, ['Two', 'One']])
   expect((await status(comments[1]!.id)).comments).toEqual([comments[0]])

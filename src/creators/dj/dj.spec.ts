@@ -143,7 +143,7 @@ test('a show is asked for, approved and opened', async ({ town, memberPage }) =>
   await booth.getByRole('button', { name: 'My shows' }).click()
   await expect(booth.getByText('No shows here yet')).toBeVisible()
   await shot(dj, 'dj-empty')
-  await booth.getByRole('button', { name: 'Host a show' }).click()
+  await booth.locator('#djLibrary').getByRole('button', { name: 'Host a show' }).click()
   await booth.getByLabel('DJ name').fill('DJ Cocoa')
   await booth.getByLabel('Phone or WhatsApp').fill('+234 803 000 0000')
   await booth.getByLabel('Show name').fill('Friday Cocoa Groove')

@@ -13,7 +13,7 @@ import { drawDock } from './dock'
 import { message, request } from './forms'
 import { listed, type Show, type Tab } from './rules'
 import { showScreen, tapWanted } from './show-view'
-import { backButton, boothView, library } from './view'
+import { boothView, head, library } from './view'
 import { enableSound, join, leave, leaveAtOnce, now, toggleRecording, type Visit } from './visit'
 import '../sound-room.css'
 import './dj.css'
@@ -58,7 +58,7 @@ function show(): void {
     {
       title: 'Tavro DJ Booth',
       className: 'sound-room',
-      back: backButton,
+      back: head,
       onClose() {
         booth = null
         draw()
@@ -195,7 +195,7 @@ async function sendMessage(event: Event): Promise<void> {
   await work(form.querySelector('[type=submit]')!, () =>
     inShow(async ({ show }) => {
       const sent = message.values
-      await write(show.id, sent.body)
+      await write(show.id, message.rowId, sent.body)
       message.forget(sent)
     }),
   )

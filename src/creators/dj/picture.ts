@@ -56,7 +56,9 @@ export function startPicture(visit: () => Visit): Picture {
     const own = visit()
     if (own.desk) showLevel(own.desk.level)
     if (!own.recording && !canvas.offsetWidth) return
-    paint(paper, own, prefersStill() ? undefined : (own.desk?.spectrum ?? spectrumOf(own)))
+    // Whoever watches a recording later may like it to move; its DJ does not see this.
+    const isStill = prefersStill() && !own.recording
+    paint(paper, own, isStill ? undefined : (own.desk?.spectrum ?? spectrumOf(own)))
   }
   frame = requestAnimationFrame(draw)
 

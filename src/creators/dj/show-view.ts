@@ -161,6 +161,26 @@ function deckView(desk: Desk, n: 0 | 1, set: (change: (value: number) => void) =
       Deck ${number} · choose music
       <input class="sr" type="file" accept="audio/*,.mp3,.m4a,.aac,.wav,.ogg,.flac,.opus" data-dj-file=${n} @change=${pick} />
     </label>
+    <details>
+      <summary>＋ Online music</summary>
+      <form class="stack" data-dj-source=${n} @submit=${useLink}>
+        <label class="field">
+          Paste a music link
+          <input name="link" type="url" placeholder="https://…" maxlength="2000" required />
+        </label>
+        <button class="btn" type="submit">Use link</button>
+        <small>
+          Spotify, Audiomack and other music-app links open in that app. They cannot be mixed or broadcast here. A public MP3,
+          WAV or other audio-file link can load into this deck if its host allows access.
+        </small>
+        <p class="status" role="status" data-dj-link-status>${note}</p>
+        ${
+          app
+            ? html`<a class="btn" data-dj-source-link href=${app.url} target="_blank" rel="noopener noreferrer">Open ${app.name}</a>`
+            : nothing
+        }
+      </form>
+    </details>
     <div class="sound-buttons">
       <button class="btn primary" type="button" data-dj-play=${n} ?disabled=${live(!isReady)}>
         ${plays ? 'Ⅱ Pause' : '▶ Play'} deck ${number}
@@ -193,29 +213,5 @@ function deckView(desk: Desk, n: 0 | 1, set: (change: (value: number) => void) =
         })}
       />
     </label>
-    <details>
-      <summary>＋ Online music</summary>
-      <form class="stack" data-dj-source=${n} @submit=${useLink}>
-        <input
-          name="link"
-          type="url"
-          aria-label="Music link for deck ${number}"
-          placeholder="https://…"
-          maxlength="2000"
-          required
-        />
-        <button class="btn" type="submit">Use link</button>
-        <small>
-          Spotify, Audiomack and other music-app links open in that app. They cannot be mixed or broadcast here. A public MP3,
-          WAV or other audio-file link can load into this deck if its host allows access.
-        </small>
-        <p class="status" role="status" data-dj-link-status>${note}</p>
-        ${
-          app
-            ? html`<a class="btn" data-dj-source-link href=${app.url} target="_blank" rel="noopener noreferrer">Open ${app.name}</a>`
-            : nothing
-        }
-      </form>
-    </details>
   </section>`
 }

@@ -6,7 +6,11 @@ import { icon } from '../../ui/icon'
 import { request } from './forms'
 import type { Show, Tab } from './rules'
 
-export const backButton = html`<button class="btn plain back" type="button" data-dj="back">← Back</button>`
+const HEADPHONES =
+  'M4.5 15v-2.5a7.5 7.5 0 0 1 15 0V15M4.5 14.5h3V20h-2a1 1 0 0 1-1-1zM19.5 14.5h-3V20h2a1 1 0 0 0 1-1z'
+
+/** What stands before the booth's name. */
+export const head = html`<button class="btn plain back" type="button" data-dj="back">← Back</button>${icon(HEADPHONES)}`
 
 const TABS: [Tab, string][] = [
   ['live', 'Listen live'],
@@ -44,9 +48,12 @@ const list = (tab: Tab, shows: Show[] | null) => html`
   ${shows?.map(card)}
   ${
     shows?.length === 0
-      ? html`<div class="empty">
-          <h3>No shows here yet</h3>
-          <p>Come back for the next live set, or request your own show.</p>
+      ? html`<div class="cloth dj-silence">
+          <div class="plate on-sky stack">
+            <h3>No shows here yet</h3>
+            <p>Come back for the next live set, or request your own show.</p>
+            <div><button class="btn primary" type="button" data-dj-tab="host">Host a show</button></div>
+          </div>
         </div>`
       : nothing
   }
@@ -106,7 +113,7 @@ function requestForm(send: (event: Event) => void) {
   const { djName, phone, email, title, description, rights } = request.values
   return html`<form class="panel" id="djRequest" @input=${request.take} @submit=${send}>
     <div class="stack">
-      <h3>${icon('dj')} Share your sound with Arkelo</h3>
+      <h3>Share your sound with Arkelo</h3>
       <p>
         Add your DJ name and contact details. A moderator checks your request before you go live. No separate artist
         registration.

@@ -65,6 +65,7 @@ export async function join(show: Show): Promise<void> {
   } catch (error) {
     if (own.over) return
     void leave(own)
+    if ((error as Error).name === 'NotLoadedError') throw new Error('The audio player could not load.')
     throw error
   }
 }

@@ -1,3 +1,4 @@
+import { quickToStart } from '../../lib/quick-start'
 import { isTalking } from '../../ui/playing'
 import { levelOf, openSingersMicrophone, soundIsFor } from '../sound'
 import type { Player } from './player'
@@ -60,7 +61,8 @@ export async function recordTake(player: Player, ended: (take: Take | null) => v
     recorder.onstop = async () => {
       finish()
       release()
-      const file = new Blob(pieces, { type: recorder.mimeType })
+      // Without its length nobody could go to a later second of it.
+      const file = await quickToStart(new Blob(pieces, { type: recorder.mimeType }))
       ended(await takeOf(file, lead).catch(() => null))
     }
     return {
