@@ -30,7 +30,10 @@ export default {
     'artist-review': ['media', 30, 'Review artists', 'viveverove', 'TavroArtists.openReviews'],
   },
   taps: ['music-desk', 'data-owner-music-upload'],
-  offers: { TavroArtists: ['openUpload', 'openReviews'] },
+  offers: {
+    TavroViveverove: ['sync', 'stop', 'openUpload'],
+    TavroArtists: ['load', 'check', 'open', 'openUpload', 'openReviews'],
+  },
   load: () => import('./music'),
   watch: () => import('./waiting'),
   watchFor: 'moderators',

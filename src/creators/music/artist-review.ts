@@ -7,9 +7,8 @@ import { errorLine, field } from '../../ui/field'
 import { latestAnswer } from '../../ui/latest'
 import { toast } from '../../ui/toast'
 import { closedApplication, facts } from './artist-view'
-import { showArtists, takeDialog } from './artists'
+import { sending, showArtists, takeDialog } from './artists'
 import { decideArtist, readArtists } from './data'
-import { load } from './library'
 import { isReviewer } from './record'
 import { type Artist, isSafeLink } from './rules'
 
@@ -74,20 +73,22 @@ async function decide(artist: Artist, action: string): Promise<void> {
   }
   const me = uid()
   deciding = owner_id
+  sending.isOn = true
   problem = null
   draw()
   try {
     await decideArtist(artist, action, note)
     if (me !== uid()) return
     notes.delete(owner_id)
-    toast('Artist application updated.')
-    deciding = null
-    void load()
     if (isOpen()) await openReviews()
+    dispatchEvent(new Event('tavro-artist-updated'))
+    toast('Artist application updated.')
   } catch (error) {
     problem = { artist: owner_id, words: (error as Error).message }
+  } finally {
+    deciding = null
+    sending.isOn = false
   }
-  deciding = null
   if (me === uid() && isOpen()) draw()
 }
 
@@ -101,11 +102,11 @@ function draw(): void {
     TITLE,
     html`<p>Review the details before approving. Approval unlocks uploads; other account restrictions still apply.</p>
       <p role="status"><b>${waiting.length} waiting for review</b></p>
-      ${artists.length ? repeat(artists, idOf, entry) : html`<p>No applications yet.</p>`}
       <small>
         Showing up to 200 waiting applications and 50 recent decisions. Refresh after reviewing to see the next
         applications.
       </small>
+      ${artists.length ? repeat(artists, idOf, entry) : html`<p>No applications yet.</p>`}
       <div class="actions"><button class="btn" type="button" data-artist="review">Refresh list</button></div>`,
   )
 }
@@ -143,8 +144,7 @@ const wholeView = (artist: Artist) => html`
   <p>Read the complete application before making a decision. These details are private.</p>
   ${closedApplication(artist)}
   <div><button class="btn plain" type="button" data-artist="review">← Back to applications</button></div>
-  <h3>Moderator decision</h3>
-  ${decision(artist)}
+  ${isMine(artist.owner_id) ? nothing : html`<h3>Moderator decision</h3>`} ${decision(artist, true)}
 `
 
 const DECISIONS: Record<Artist['status'], [action: string, label: string][]> = {
@@ -157,26 +157,31 @@ const DECISIONS: Record<Artist['status'], [action: string, label: string][]> = {
   declined: [],
 }
 
-function decision(artist: Artist) {
-  const { owner_id: id, status } = artist
+/** Of an entry in the list, or below the whole application. */
+function decision(artist: Artist, isWhole = false) {
+  const { owner_id: id, status, version } = artist
   if (isMine(id)) {
     return html`<p>
       ${
         state.isModerator
-          ? 'Your moderator profile needs no further approval.'
-          : 'Another moderator must review your own application.'
+          ? `Your moderator ${isWhole ? 'artist ' : ''}profile needs no further approval.`
+          : `Another moderator must review your ${isWhole ? '' : 'own '}application.`
       }
     </p>`
   }
-  return html`<div class="stack ssArtistReviewForm">
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void decide(artist, (event.submitter as HTMLButtonElement).value)
+  }
+  return html`<form class="stack ssArtistReviewForm" data-id=${id} data-version=${version} @submit=${submit}>
     ${field({
       name: 'note',
       id: `artistNote${id}`,
-      label: 'Note to artist (required when declining or pausing)',
+      label: isWhole ? 'Note to artist' : 'Note to artist (required when declining or pausing)',
       value: notes.get(id),
-      lines: 2,
+      lines: isWhole ? 3 : 2,
       most: 800,
-      placeholder: 'Explain any changes needed or why upload access is being paused.',
+      placeholder: isWhole ? 'Explain any changes needed or why upload access is being paused.' : undefined,
       typed: (note) => notes.set(id, note),
       wrong: problem?.artist === id && problem.words,
     })}
@@ -185,13 +190,14 @@ function decision(artist: Artist) {
       ${DECISIONS[status].map(
         ([action, label]) => html`<button
           class="btn ${action === 'approve' ? 'primary' : ''}"
-          type="button"
+          type="submit"
+          name="decision"
+          value=${action}
           ?disabled=${deciding !== null}
-          @click=${() => decide(artist, action)}
         >
           ${label}
         </button>`,
       )}
     </div>
-  </div>`
+  </form>`
 }

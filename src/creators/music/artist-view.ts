@@ -44,7 +44,7 @@ export function statusView({ status, artist_name, review_note, genre, role, loca
     ])}
     <small>Your registration is linked to your Tavro account. No separate password is needed.</small>
     <div class="actions">
-      <button class="btn" type="button" data-artist="open">Check status</button>
+      <button class="btn" type="button" data-artist="refresh">Check status</button>
       ${
         status === 'approved'
           ? html`<button class="btn primary" type="button" data-artist="upload">Upload a recording</button>`
@@ -75,13 +75,11 @@ export function applicationView({ step, isSaving, problem }: Step, { values, tak
           : 'Tell us about your music. A moderator must approve your application before you can upload.'
       }
     </p>
-    <nav class="mu-steps" aria-label="Artist application steps">
+    <nav class="stages" aria-label="Artist application steps">
       ${STEPS.map(
         (name, at) => html`<button
-          class="btn small"
           type="button"
           aria-current=${at === step ? 'step' : nothing}
-          aria-pressed=${at === step}
           ?disabled=${isSaving}
           @click=${() => act.goTo(at)}
         >

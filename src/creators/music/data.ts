@@ -8,16 +8,20 @@ import type { Application, Artist, Track, Words } from './rules'
 
 export const RECORDINGS = 'tavro-viveverove'
 
-/** An answer that does not come ends the wait. */
-const patient = <T>(work: Promise<T>): Promise<T> => inTime(work, 20 * SECOND, new Failure(TOO_LONG))
 const TOO_LONG = 'The connection took too long. Your details are kept. Please try again.'
+/** An answer that does not come ends the wait. */
+const patient = <T>(work: Promise<T>, sentence = TOO_LONG): Promise<T> =>
+  inTime(work, 20 * SECOND, new Failure(sentence))
 
 const ask: typeof answerTo = (request, otherwise) => heard(answerTo(request, otherwise))
+/** The same about artists. */
+const askArtists: typeof answerTo = (request, otherwise) =>
+  heard(answerTo(request, otherwise), 'The connection took too long. Try again.')
 const insist: typeof insistOn = (name, values, otherwise) => heard(insistOn(name, values, otherwise))
 
 /** Right after a release, the hosted service does not know its new functions yet. */
-const heard = <T>(answer: Promise<T>): Promise<T> =>
-  patient(answer).catch((error: Failure) => {
+const heard = <T>(answer: Promise<T>, tooLong?: string): Promise<T> =>
+  patient(answer, tooLong).catch((error: Failure) => {
     throw notSetUp(error.cause as Fault)
       ? new Failure('Viveverove is being set up. Please try again shortly.')
       : error
@@ -32,21 +36,16 @@ const COLUMNS = 'id, title, artist, kind, status, owner_id, media_path, cover_pa
 const tracks = () => state.sb!.from('tav_viveverove_tracks').select(COLUMNS)
 const inOrder = { ascending: false }
 
-export const NO_LIBRARY = 'The music library could not load. Check your connection and try again.'
+const NO_LIBRARY = 'The music library could not load. Check your connection and try again.'
 
-export async function readLibrary(): Promise<{ newest: Track[]; own: Track[] }> {
-  const [newest, own] = await Promise.all([
-    ask(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), NO_LIBRARY),
-    ask(tracks().eq('owner_id', uid()!).order('created_at', inOrder), NO_LIBRARY),
-  ])
-  return { newest, own } as { newest: Track[]; own: Track[] }
-}
+export const readNewest = () =>
+  ask(tracks().eq('status', 'visible').order('created_at', inOrder).limit(100), NO_LIBRARY) as Promise<
+    Track[]
+  >
 
-/** How many recordings the member has in the library, hidden ones too. */
-export async function countOwn(): Promise<number> {
-  const rows = await ask(state.sb!.from('tav_viveverove_tracks').select('id').eq('owner_id', uid()!))
-  return rows.length
-}
+/** The member's own recordings, hidden ones too. */
+export const readOwn = () =>
+  ask(tracks().eq('owner_id', uid()!).order('created_at', inOrder), NO_LIBRARY) as Promise<Track[]>
 
 export const findTracks = async (text: string) =>
   (await ask(state.sb!.rpc('tav_viveverove_search', { p_text: text }).select(COLUMNS))) as Track[]
@@ -163,11 +162,14 @@ export const changePlaylist = (
 
 // ---- Artists
 
-export const readMyself = (otherwise = 'Your application could not load.') =>
-  ask(state.sb!.rpc('tav_viveverove_artist_self'), otherwise) as unknown as Promise<Artist | null>
+export const readMyself = () =>
+  askArtists(
+    state.sb!.rpc('tav_viveverove_artist_self'),
+    'Your application could not load.',
+  ) as unknown as Promise<Artist | null>
 
 export const apply = (application: Application) =>
-  ask(
+  askArtists(
     state.sb!.rpc('tav_viveverove_artist_apply', { p_data: application }),
     'Could not save. Please try again.',
   )
@@ -177,8 +179,8 @@ export async function readArtists(): Promise<Artist[]> {
   const artists = () => state.sb!.from('tav_viveverove_artists').select()
   const otherwise = 'Could not load artist applications.'
   const [waiting, decided] = await Promise.all([
-    ask(artists().eq('status', 'pending').order('submitted_at').limit(200), otherwise),
-    ask(artists().neq('status', 'pending').order('submitted_at', inOrder).limit(50), otherwise),
+    askArtists(artists().eq('status', 'pending').order('submitted_at').limit(200), otherwise),
+    askArtists(artists().neq('status', 'pending').order('submitted_at', inOrder).limit(50), otherwise),
   ])
   const rows = [...waiting, ...decided] as Artist[]
   // One may have been decided between the two questions.
@@ -186,7 +188,7 @@ export async function readArtists(): Promise<Artist[]> {
 }
 
 export const decideArtist = ({ owner_id, version }: Artist, action: string, note: string) =>
-  ask(
+  askArtists(
     state.sb!.rpc('tav_viveverove_artist_review', {
       p_artist: owner_id,
       p_action: action,

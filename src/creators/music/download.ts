@@ -34,7 +34,7 @@ async function bring(track: Track): Promise<void> {
   }
 }
 
-/** Refuses what is too large before it travels. */
+/** Refuses what is too large, before it travels where that is known. */
 async function fetchWhole(address: string, progress: (share: number) => void): Promise<Blob> {
   const line = watchLine(`The download broke off. ${NO_LINE}`)
   try {
@@ -55,6 +55,11 @@ async function fetchWhole(address: string, progress: (share: number) => void): P
       line.moved()
       parts.push(value)
       arrived += value.length
+      // Not every server says beforehand how long it is.
+      if (arrived > MOST) {
+        line.stop(refusal)
+        throw refusal
+      }
       // Each twentieth is enough to read.
       if (!size || arrived / size < told) continue
       progress(arrived / size)

@@ -95,7 +95,8 @@ test('a member becomes an artist once a moderator approves', async ({ town, memb
   await expect(ada.getByLabel('Song or video title')).toBeVisible()
 })
 
-test('an artist’s song is published, heard and taken home', async ({ town, memberPage }) => {
+test('an artist’s song is published, heard and taken home', async ({ town, memberPage, faults }) => {
+  faults.expect(/ERR_FAILED .*viveverove_count/)
   const artist = await town.member()
   await town.sql(
     `insert into tav_viveverove_artists (owner_id, artist_name, legal_name, role, genre, location, email, phone, biography,
@@ -138,7 +139,8 @@ test('an artist’s song is published, heard and taken home', async ({ town, mem
   const saved = ada.waitForEvent('download')
   await player.getByRole('button', { name: 'Download' }).click()
   expect((await saved).suggestedFilename()).toBe('Ada & the Hill - The Road Home.mp3')
-  // Ten heard seconds make a play.
+  // Ten heard seconds make a play, also where the line loses the first word of it.
+  await ada.route('**/rpc/tav_viveverove_count', (route) => route.abort(), { times: 1 })
   await ada.locator('audio').evaluate((song: HTMLAudioElement) => {
     song.playbackRate = 4
   })
@@ -182,12 +184,31 @@ test('a playlist plays on from song to song while the member reads at home', asy
   await expect.poll(() => sound(page)).toBe(true)
   expect(await onLockScreen(page)).toBe('Second of two')
 
+  // A newer page would take a paused song away.
+  const mayRenew = () => page.evaluate(() => window.tavroCanApplyAndroidUpdate())
+  await page.bringToFront()
+  await dock.getByRole('button', { name: 'Pause music' }).click()
+  expect(await mayRenew()).toBe(false)
   await dock.getByRole('button', { name: 'Open' }).click()
   await page.getByRole('button', { name: 'Close player and stop music' }).click()
+  await expect.poll(mayRenew).toBe(true)
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(dock).toBeHidden()
   await expect.poll(() => sound(page)).toBeFalsy()
   await expect.poll(() => onLockScreen(page)).toBeUndefined()
+})
+
+test('the songs are there although nobody says whether the member is an artist', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 500 .*artist_self/)
+  await addSongs(town, await town.member({ moderator: true }), ['Heard all the same'], 1)
+  const page = await memberPage(await town.member())
+  await page.route('**/rpc/tav_viveverove_artist_self', (route) => route.fulfill({ status: 500 }))
+  await page.goto('/#viveverove')
+  await expect(page.getByRole('button', { name: /^Play Heard all the same/ })).toBeVisible()
 })
 
 test('a refused change keeps the name and the playlist that were chosen', async ({

@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../ui/icon'
+import { counts } from './card'
 import type { Playing } from './player'
-import { type Track, totals } from './rules'
+import type { Track } from './rules'
 
 /** The element that plays goes with whatever shows: `media` moves from the player to the dock and back. */
 export function playerView(
@@ -56,7 +57,7 @@ export function playerView(
             </details>`
         : nothing
     }
-    <small>Original upload · ${totals(track)}</small>
+    <small>Original upload · ${counts(track)}</small>
   `
 }
 
@@ -73,9 +74,10 @@ export const dockView = (
     max=${Number.isFinite(media.duration) ? media.duration : 1}
     .value=${Number.isFinite(media.duration) ? media.currentTime : 0}
   ></progress>
+  <span class="mu-note" aria-hidden="true">♫</span>
   <p>
     <b>${title}</b><span>${artist}</span>
-    <span class=${status ? 'mu-said' : 'sr'} role="status">${status || 'Playing in the mini-player.'}</span>
+    <span class="mu-said" role="status">${status || 'Playing in the mini-player.'}</span>
   </p>
   <button class="icon-btn" type="button" data-ss="stop-player" aria-label="Stop music">
     <span class="sr">×</span>${icon('close')}

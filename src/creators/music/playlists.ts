@@ -53,6 +53,8 @@ export const playlistTracks = (): Track[] =>
 const typedFor = (what: string, stored = { name: '', playlist: '' }) =>
   keptForm(`playlist ${what}`, () => stored)
 
+const FORM = { id: 'ssPlaylistForm' }
+
 const nameField = (value: string) =>
   field({
     name: 'name',
@@ -71,6 +73,7 @@ export function createPlaylist(): void {
     title: 'Create playlist',
     confirm: 'Save',
     fields,
+    form: FORM,
     body: () => nameField(fields.values.name),
     async act(typed) {
       await changePlaylist('create', id, { p_name: String(typed.get('name')) })
@@ -86,6 +89,7 @@ export function renamePlaylist(id: string): void {
     title: 'Rename playlist',
     confirm: 'Save',
     fields,
+    form: FORM,
     body: () => nameField(fields.values.name),
     async act(typed) {
       await changePlaylist('rename', id, { p_name: String(typed.get('name')) })
@@ -113,6 +117,7 @@ export async function addToPlaylist(track: string, control: HTMLElement): Promis
     title: 'Save to playlist',
     confirm: 'Save',
     fields,
+    form: FORM,
     body: () =>
       playlists?.length
         ? choice({

@@ -26,7 +26,7 @@ const empty = () => ({
   /** What stands in the place of the library. */
   part: 'library' as 'library' | 'playlists' | 'form',
   newest: null as string[] | null,
-  own: [] as string[],
+  own: null as string[] | null,
   /** What the database has found for the words below. */
   found: null as string[] | null,
   isSearching: false,
@@ -60,8 +60,11 @@ export const sayFault = (error: unknown) => change({ said: (error as Error).mess
 /** Goes with what has worked: a fault that was told before it has passed. */
 export const withoutFault = () => (music.isFault ? { said: '', isFault: false } : {})
 
-/** So many reports and artists wait for a moderator. */
+/** So many reports and artists wait for a moderator; other content staff are told nothing. */
 export const waiting = { reports: 0, artists: 0 }
+export const openReports = () =>
+  waiting.reports ||
+  (music.reports ?? []).filter(({ closed_at, track }) => !closed_at && track.status === 'visible').length
 
 /** Another member is here. */
 export function forgetAll(): void {

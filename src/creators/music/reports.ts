@@ -20,6 +20,7 @@ export function reportTrack(id: string): void {
     title: 'Report recording',
     confirm: 'Send report',
     fields: form,
+    form: { id: 'ssReportForm' },
     body: () =>
       field({
         name: 'reason',
@@ -76,7 +77,7 @@ export function decide(id: string, decision: Decision): void {
 
 const newest = latestAnswer(uid)
 
-async function loadReports(): Promise<void> {
+export async function loadReports(): Promise<void> {
   await newest(readReports(), (reports) => {
     hold(reports.map(({ track }) => track))
     change({ reports, ...withoutFault() })

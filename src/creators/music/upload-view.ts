@@ -79,7 +79,7 @@ export function uploadView({ track, fields, problem, sending }: Upload) {
           true,
         )}
       </fieldset>
-      ${track ? nothing : html`<small>Up to 5 recordings per member. Remove an older upload to make room.</small>`}
+      <small>Up to 5 recordings per member. Remove an older upload to make room.</small>
       ${sending ? transferView(sending) : errorLine(problem)}
       <div class="actions">
         <button class="btn" type="button" data-ss="cancel">${isBusy ? 'Cancel upload' : 'Cancel'}</button>
@@ -111,7 +111,11 @@ const transferView = ({ phase, share, transfer, isPaused }: NonNullable<Upload['
   class="notice mu-transfer"
 >
   <p id="ssStatus" role="status">${phase}</p>
-  <progress id="ssProgress" max="100" .value=${Math.round(share * 100)} aria-label="Upload progress"></progress>
+  ${
+    share > 0
+      ? html`<progress id="ssProgress" max="100" .value=${Math.round(share * 100)} aria-label="Upload progress"></progress>`
+      : nothing
+  }
   ${
     transfer
       ? html`<button class="btn small" type="button" @click=${pauseOrResume}>${isPaused ? 'Resume' : 'Pause'}</button>`

@@ -1,4 +1,4 @@
-import { Failure, Refusal } from '../../core/backend/call'
+import { Failure, NO_LINE, Refusal } from '../../core/backend/call'
 import { uploadFile } from '../../core/backend/upload'
 import { type Transfer, uploadInPieces } from '../../core/backend/upload-in-pieces'
 import { keptForm } from '../../core/forms/kept-form'
@@ -10,7 +10,7 @@ import { quickToStart } from '../../lib/quick-start'
 import { byId } from '../../ui/draw'
 import { decodePicture, encodePicture, releasePicture, sizeOf } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
-import { countOwn, dropFiles, RECORDINGS, readWords, saveTrack } from './data'
+import { dropFiles, RECORDINGS, readOwn, readWords, saveTrack } from './data'
 import { load, loadMyself } from './library'
 import { watchLine, watchSteps } from './line'
 import { change, isSiteOwner, mayUpload, music, say, sayFault, trackOf } from './record'
@@ -58,7 +58,7 @@ export function openForm(track: Track | null = null, words: Partial<Words> = {})
     }
   }
   change({ part: 'form', said: '' })
-  toTop()
+  if (isHere()) toTop()
 }
 
 export async function editTrack(id: string): Promise<void> {
@@ -158,7 +158,8 @@ function tellElsewhere(words: string): void {
   if (upload && !isHere()) toast(`${upload.fields.values.title}: ${words}`)
 }
 
-function phase(words: string, share = 0): void {
+/** The bar stays where it was unless `share` says how far it is. */
+function phase(words: string, share = upload?.sending?.share ?? 0): void {
   if (upload?.sending) draw({ sending: { ...upload.sending, phase: words, share } })
 }
 
@@ -170,7 +171,7 @@ async function sendFiles(file: File | undefined, cover: File | undefined) {
     problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
   if (problem || !file) throw new Failure(problem)
   if (delivery?.file !== file) {
-    if ((await countOwn()) >= MOST_OWN) {
+    if ((await readOwn()).length >= MOST_OWN) {
       throw new Failure('Up to 5 recordings per member. Remove an older upload to make room.')
     }
     if (delivery) void dropFiles([...delivery.arrived])
@@ -236,7 +237,9 @@ async function carry(path: string, file: Blob): Promise<void> {
     }
     const sent = uploadFile(RECORDINGS, path, file, { signal: line.signal, onProgress })
     await sent.finally(line.end).catch((error) => {
-      throw error instanceof Refusal || line.signal.aborted ? error : new Failure(interrupted)
+      if (error instanceof Refusal || line.signal.aborted) throw error
+      const isLost = (error as Error).message === NO_LINE
+      throw new Failure(isLost ? interrupted : `Upload failed. ${NO_LINE}`)
     })
   } finally {
     stopSending = () => {}
