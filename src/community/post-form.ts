@@ -35,7 +35,6 @@ export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void
 
   const send = async (event: Event) => {
     event.preventDefault()
-    if (hasBlank(event.target as HTMLFormElement)) return
     const draft = write(kept.values)
     if (typeof draft === 'string') return show(draft)
     const problem = await handOver(draft, refused)
@@ -76,12 +75,4 @@ export async function handOver({ title, body }: Draft, refused: string): Promise
   } catch (error) {
     return explain(error)
   }
-}
-
-/** Blanks are no answer, which the browser does not know: it then says so at the field. */
-export function hasBlank(form: HTMLFormElement): boolean {
-  for (const field of form.querySelectorAll<HTMLInputElement>('[required]')) {
-    if (!field.value.trim()) field.value = ''
-  }
-  return !form.reportValidity()
 }

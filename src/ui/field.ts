@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
 
 interface Field {
   name: string
@@ -47,7 +48,12 @@ export function field({
   const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
   const isText = !['number', 'date', 'month', 'datetime-local'].includes(type)
   const invalid = wrong ? 'true' : nothing
-  const follow = typed && (({ target }: Event) => typed((target as HTMLInputElement).value))
+  const judge = (field: Element | undefined) =>
+    isText && field && askForMore(field as HTMLInputElement, Number(least ?? 1), required)
+  const follow = ({ target }: Event) => {
+    judge(target as Element)
+    typed?.((target as HTMLInputElement).value)
+  }
   return html`<div class="field">
     <label for=${id}>${label}${note ? html` <small>${note}</small>` : nothing}</label>
     ${
@@ -63,6 +69,7 @@ export function field({
             ?required=${required}
             .value=${live(value)}
             @input=${follow}
+            ${ref((field) => void judge(field))}
           ></textarea>`
         : html`<input
             id=${id}
@@ -80,10 +87,20 @@ export function field({
             ?required=${required}
             .value=${live(value)}
             @input=${follow}
+            ${ref((field) => void judge(field))}
           />`
     }
     ${typeof wrong === 'string' ? errorLine(wrong) : nothing}${below}
   </div>`
+}
+
+/** Browsers let blanks pass, and a text that is too short unless somebody has typed it since the field was filled. */
+function askForMore(field: HTMLInputElement, least: number, required: boolean): void {
+  const { length } = field.value.trim()
+  const isShort = length < least && (length > 0 || (required && field.value !== ''))
+  field.setCustomValidity(
+    !isShort ? '' : least > 1 ? `Write at least ${least} characters.` : 'Write something here.',
+  )
 }
 
 /** Why something was not sent; nothing without a sentence. */

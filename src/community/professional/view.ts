@@ -6,7 +6,7 @@ import { closeGaps } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { handOver, hasBlank } from '../post-form'
+import { handOver } from '../post-form'
 import { countText, ifNone, numberOf, searching } from '../tagged-posts'
 import { change, network, people, searchFor, written } from './record'
 import { fits, type Introduction, PROFESSIONS, postOf, ROLES, type Role, TAG } from './rules'
@@ -117,7 +117,6 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
 
 async function publish(event: Event): Promise<void> {
   event.preventDefault()
-  if (hasBlank(event.target as HTMLFormElement)) return
   const problem = await handOver(postOf(written.values), UNFINISHED)
   if (problem) return change({ status: problem })
   written.forget()
