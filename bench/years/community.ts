@@ -176,7 +176,7 @@ export default {
       because: 'two hundred messages, and who is in the group',
     },
     'the archive': {
-      ask: `select id, title, lead, category, account_type, year, date_note, credit, status, author_id, version from tav_heritage_entries where status = 'published' order by created_at desc, id limit 500`,
+      ask: `select id, title, lead, body_length, category, account_type, year, date_note, credit, status, author_id, version from tav_heritage_entries where status = 'published' order by created_at desc, id limit 500`,
       because: 'all of it, as it begins: the timeline and the filters go over the whole',
     },
     'stories that hold a word': {

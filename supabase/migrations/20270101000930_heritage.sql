@@ -62,7 +62,7 @@ select
     as review_note,
   author_id, media, version, created_at, updated_at,
   -- Enough for a card: the whole archive is one list, and its texts are long.
-  left(body, 240) as lead
+  left(body, 240) as lead, char_length(body) as body_length
 from app.heritage_entries;
 grant select on public.tav_heritage_entries to authenticated;
 

@@ -4,6 +4,7 @@ export default {
   places: {
     heritage: {
       address: '#heritage',
+      label: 'Arkelo History and Heroes',
       item: '#heritage=',
       // Whatever stands there leads to the archive.
       itemForm: /./,

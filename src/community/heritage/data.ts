@@ -1,5 +1,5 @@
 import { type Fault, wasUnreached } from '../../core/backend/backend'
-import { answerTo, explain, Failure, failureOf } from '../../core/backend/call'
+import { answerTo, Failure, failureOf, Refusal } from '../../core/backend/call'
 import { addressesOf } from '../../core/backend/files'
 import { rowOf, storeBy } from '../../core/backend/store-row'
 import { uploadFile, type Way } from '../../core/backend/upload'
@@ -18,8 +18,11 @@ const toEntries = (rows: unknown[] | null) =>
 export const askIfEditor = async () =>
   (await state.sb!.rpc('tav_heritage_staff').throwOnError()).data === true
 
-const SHORT = 'id,title,body:lead,category,account_type,year,date_note,credit,status,author_id,version'
+const SHORT =
+  'id,title,body:lead,body_length,category,account_type,year,date_note,credit,status,author_id,version'
 const WITHOUT = { isShort: true, source_name: '', source_url: '', review_note: '', media: [] }
+
+export const MOST_ENTRIES = 500
 
 export async function readArchive() {
   const published = await state
@@ -28,7 +31,7 @@ export async function readArchive() {
     .eq('status', 'published')
     .order('created_at', { ascending: false })
     .order('id')
-    .limit(500)
+    .limit(MOST_ENTRIES)
     .throwOnError()
   const [saved, isEditor] = await Promise.all([
     state.sb!.from('tav_heritage_bookmarks').select('entry_id').eq('user_id', uid()!).throwOnError(),
@@ -45,10 +48,10 @@ export async function readArchive() {
 export const find = async (p_text: string) =>
   new Set((await state.sb!.rpc('tav_heritage_found', { p_text }).throwOnError()).data)
 
-/** The whole of one. */
-export async function readPublished(id: string): Promise<Entry | undefined> {
-  const { data } = await entries().eq('status', 'published').eq('id', id)
-  return data ? toEntries(data)[0] : undefined
+/** The whole of one; null when it is no longer there, undefined without an answer. */
+export async function readPublished(id: string): Promise<Entry | null | undefined> {
+  const { data, error } = await entries().eq('status', 'published').eq('id', id)
+  return error ? undefined : (toEntries(data)[0] ?? null)
 }
 
 export async function readMine(): Promise<Entry[]> {
@@ -108,8 +111,11 @@ export async function report(id: string, entry_id: string, reason: string): Prom
 }
 
 /** What is there already is done: another device was faster, or an earlier try had arrived. */
-const refusalOf = (error: Fault | null, otherwise: string) =>
-  !error || error.code === '23505' ? null : explain(error, otherwise)
+function refusalOf(error: Fault | null, otherwise: string): string | null {
+  if (!error || error.code === '23505') return null
+  const failure = failureOf(error)
+  return failure instanceof Refusal ? failure.message : otherwise
+}
 
 /** Stores the text of a new entry under this id, or a new text for the one that was `seen` in this version. */
 export async function submit(id: string, data: object, seen?: number): Promise<void> {

@@ -24,28 +24,28 @@ export function say(notice: string): void {
 export type Back = { action: 'mine' | 'review'; label: string } | undefined
 
 export async function openEntry(id: string, back?: Back): Promise<void> {
-  const first = entryOf(id)
-  if (!first) return
+  let entry = entryOf(id)
+  if (!entry) return
   let media: OpenMedium[] = []
-  const screen: Screen = {
-    title: first.title,
-    // It may have been saved, or edited, meanwhile.
-    body: () => page(entryOf(id) ?? first, media, back),
-  }
+  const screen: Screen = { title: entry.title, body: () => page(entry!, media, back) }
   show(screen)
-  if (first.isShort) {
-    await bringWhole(id)
+  if (entry.isShort) {
+    const whole = await bringWhole(id)
     if (!isShown(screen)) return
-    if (entryOf(id)?.isShort) {
-      say('The story could not load. Check your connection and try again.')
-      return void closePanel()
+    if (!whole) {
+      closePanel()
+      return say(whole === null ? GONE : 'The story could not load. Check your connection and try again.')
     }
+    entry = whole
+    change({})
   }
-  const opened = await openMedia((entryOf(id) ?? first).media)
+  const opened = await openMedia(entry.media)
   if (!isShown(screen)) return
   media = opened
   change({})
 }
+
+const GONE = 'This story is no longer in the archive.'
 
 function page(entry: Entry, media: OpenMedium[], back: Back) {
   if (entry.isShort)

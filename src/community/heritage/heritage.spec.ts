@@ -321,3 +321,52 @@ test('the editorial desk opens as soon as its editor has confirmed the second st
   await page.getByRole('button', { name: 'Editorial desk' }).click()
   await expect(page.getByRole('dialog')).toContainText('Cultural editorial desk')
 })
+
+test('a word far down in a story is found, and a story withdrawn meanwhile leaves the archive', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_FAILED/)
+  const author = await town.member({ firstName: 'Abidemi' })
+  const id = await publish(town, author, 'The song of the kiln', `${'La '.repeat(90)} amethyst`)
+  const page = await open(await memberPage(author))
+  const [status, none] = [
+    page.locator('#htStatus'),
+    page.getByRole('heading', { name: 'No matching stories' }),
+  ]
+  const answer = gate()
+  await page.route('**/rpc/tav_heritage_found', async (route) => {
+    await answer.opened
+    await route.abort()
+  })
+  await page.getByLabel('Search our archive').fill('amethyst')
+  await expect(status).toHaveText('Loading…')
+  await expect(none).toHaveCount(0)
+  answer.open()
+  await expect(status).toHaveText('The search could not be finished. Check your connection and try again.')
+  await expect(none).toHaveCount(0)
+  await page.unroute('**/rpc/tav_heritage_found')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(status).toHaveText('1 story')
+
+  // What was put back into the field is too short, which browsers do not notice.
+  await page.getByRole('button', { name: 'The song of the kiln', exact: true }).click()
+  await page.getByRole('button', { name: 'Report / suggest a correction' }).click()
+  await page.getByLabel('What needs attention?').fill('abc')
+  await page.getByRole('button', { name: 'Close heritage panel' }).click()
+  await page.getByRole('button', { name: 'The song of the kiln', exact: true }).click()
+  await page.getByRole('button', { name: 'Report / suggest a correction' }).click()
+  await page.getByRole('button', { name: 'Send to editors' }).click()
+  await expect(page.getByLabel('What needs attention?')).toHaveJSProperty(
+    'validationMessage',
+    'Write at least 5 characters.',
+  )
+
+  await page.reload()
+  await expect(status).toHaveText('1 story')
+  await town.sql(`update app.heritage_entries set status = 'withdrawn' where id = $1`, [id])
+  await page.getByRole('button', { name: 'The song of the kiln', exact: true }).click()
+  await expect(status).toHaveText('This story is no longer in the archive.')
+  await expect(page.getByRole('article')).toHaveCount(0)
+})

@@ -9,7 +9,7 @@ import { type Back, copyLink, guide, openEntry, openReport, openSharing, say, sh
 import { forgetForm, openForm } from './form'
 import { closePanel, show } from './panel'
 import { answer, nextQuestion, startQuiz } from './quiz'
-import { bringWhole, change, entryOf, forget, heritage, listedOf, load, want } from './record'
+import { bringWhole, change, entryOf, forget, heritage, listedOf, load, searchWhole, want } from './record'
 import type { Entry } from './rules'
 import { drawHeritage } from './view'
 
@@ -19,7 +19,7 @@ import { drawHeritage } from './view'
 async function sync(): Promise<void> {
   if (state.view !== 'heritage') return
   renderPlace()
-  if (!heritage.archive) await load()
+  if (!heritage.archive || heritage.error) await load()
 }
 
 const TavroHeritage = { sync }
@@ -33,6 +33,7 @@ expose('TavroHeritage', TavroHeritage)
 
 /** A link may lead to one entry. */
 async function enter(id: string | null): Promise<void> {
+  heritage.notice = ''
   await sync()
   if (!id || !/^[0-9a-f-]{36}$/.test(id) || !heritage.archive) return
   // Published since the archive was read, or older than what it shows.
@@ -40,11 +41,11 @@ async function enter(id: string | null): Promise<void> {
   if (state.view === 'heritage' && state.open === id) await openEntry(id)
 }
 
-const tryAgain = () => enter(state.open)
+const tryAgain = () => (heritage.search === 'failed' ? searchWhole() : enter(state.open))
 
 /** The desk opens to staff who confirm their second step while the archive is in sight. */
 async function refresh(): Promise<void> {
-  if (heritage.error) return tryAgain()
+  if (heritage.error || heritage.search === 'failed') return tryAgain()
   if (!heritage.archive || heritage.isEditor || state.aal !== 'aal2') return
   const member = uid()
   const isEditor = await askIfEditor().catch(() => false)
@@ -70,7 +71,7 @@ function mark(id: string, isSaved: boolean): void {
   const saved = new Set(heritage.saved)
   if (isSaved) saved.add(id)
   else saved.delete(id)
-  change({ saved })
+  change({ saved, notice: '' })
 }
 
 const about =

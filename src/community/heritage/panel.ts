@@ -28,6 +28,7 @@ function openPanel(): Dialog {
     {
       title: '',
       className: 'ht-panel',
+      closedBy: { 'data-ht': 'close' },
       mayClose: (beside) => !beside || !screen?.holds,
       onClose: () => mine === dialog && forgetPanel(),
     },
@@ -39,6 +40,11 @@ function openPanel(): Dialog {
 function forgetPanel(): void {
   dialog = null
   screen = null
+  closed()
+}
+let closed: () => unknown = () => {}
+export function whenPanelCloses(then: () => unknown): void {
+  closed = then
 }
 
 export const isShown = (one: Screen) => screen === one

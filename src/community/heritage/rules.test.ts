@@ -42,6 +42,9 @@ test.each<[string, Partial<Entry>, boolean]>([
   ['an untouched first entry', {}, true],
   ['one that was edited', { body: 'Water for everybody!' }, false],
   ['a member’s entry', { author_id: 'm1' }, false],
+  ['the beginning of an untouched one', { isShort: true, body_length: 20 }, true],
+  ['the beginning of one that was cut short', { isShort: true, body: 'Water', body_length: 5 }, false],
+  ['the beginning of one that goes on differently', { isShort: true, body_length: 21 }, false],
 ])('%s shows its reading: %o', (_, more, shows) => {
   const reading = {
     originalBody: 'Water for everybody.',

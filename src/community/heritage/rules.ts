@@ -68,15 +68,19 @@ export interface Entry {
   photo?: 1 | 2
   /** Only the beginning of its text is here, without source and media. */
   isShort?: boolean
+  /** Then this says how long it is. */
+  body_length?: number
 }
 
 /** An entry with which the archive began shows its longer reading until somebody changes it. */
 export function withReading(entry: Entry, reading: Reading | undefined): Entry {
-  const isUntouched = entry.isShort
-    ? reading?.originalBody.startsWith(entry.body)
-    : reading?.originalBody === entry.body
-  if (!reading || entry.author_id || !isUntouched) return entry
+  if (!reading || entry.author_id) return entry
   const { originalBody, ...shown } = reading
+  const letters = [...originalBody]
+  const isUntouched = entry.isShort
+    ? letters.slice(0, 240).join('') === entry.body && letters.length === entry.body_length
+    : originalBody === entry.body
+  if (!isUntouched) return entry
   return { ...entry, ...shown }
 }
 

@@ -30,7 +30,7 @@ import './heritage.css'
 const found = remembered(matching)
 
 export function drawHeritage(section: HTMLElement): void {
-  const { archive, wanted, saved, isEditor } = heritage
+  const { archive, wanted, saved, isEditor, error, search } = heritage
   const entries = found(archive ?? NONE, wanted, saved, heritage.found)
   draw(
     section,
@@ -52,9 +52,9 @@ export function drawHeritage(section: HTMLElement): void {
       ${guide}${fact()}${tools()}
       <div class="row-of">
         <p id="htStatus" class="status" role="status">${status(entries.length)}</p>
-        ${heritage.error ? button('refresh', 'Try again') : nothing}
+        ${error || search === 'failed' ? button('refresh', 'Try again') : nothing}
       </div>
-      ${hasTimeline(wanted.category) && entries.length ? timeline(entries) : nothing}
+      ${hasTimeline(wanted.category) ? timeline(entries) : nothing}
       ${
         entries.length
           ? html`<div class="ht-grid">
@@ -67,7 +67,7 @@ export function drawHeritage(section: HTMLElement): void {
                 )}
               </div>
               ${entries.length > heritage.shown ? keyed(heritage.shown, html`<div ${ref(watchEnd)}></div>`) : nothing}`
-          : heritage.loading
+          : isLoading() || search === 'failed'
             ? nothing
             : empty()
       }
@@ -142,10 +142,15 @@ const tools = () => html`<div class="card find-by">
   })}
 </div>`
 
+/** Until both have answered, nobody knows how many stories there are. */
+const isLoading = () =>
+  heritage.loading || heritage.search === 'under way' || !(heritage.archive || heritage.error)
+
 function status(matches: number): string {
-  const { error, loading, notice, wanted } = heritage
+  const { error, notice, search, wanted } = heritage
   if (error || notice) return error || notice
-  if (loading) return 'Loading…'
+  if (isLoading()) return 'Loading…'
+  if (search === 'failed') return 'The search could not be finished. Check your connection and try again.'
   return count(
     matches,
     wanted.savedOnly ? 'saved story' : 'story',

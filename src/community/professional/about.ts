@@ -5,6 +5,7 @@ export default {
     professional: {
       who: 'moderators',
       address: '#professional-network',
+      label: 'Arkelo Professional Network',
       also: ['#arkelo-radio'],
       tall: true,
       menu: [90, 'Arkelo Professional Network'],

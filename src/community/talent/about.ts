@@ -5,6 +5,7 @@ export default {
     talent: {
       address: '#arkelo-talent',
       section: 'arkeloTalentView',
+      label: 'Arkelo Talent',
       showsPosts: true,
       search: [
         '✨',

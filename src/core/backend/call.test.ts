@@ -26,6 +26,7 @@ test.each([
 test.each([
   ['The calendar could not load.', 'The calendar could not load. Check your connection and try again.'],
   ['Please try again.', 'Check your connection and try again.'],
+  ['Try again.', 'Check your connection and try again.'],
 ])('without a line, "%s" still says what failed', (otherwise, said) => {
   expect(explain(undefined, otherwise)).toBe(said)
 })

@@ -33,7 +33,7 @@ export function explain(error: unknown, otherwise?: string): string {
   const isLost = given === undefined || (given !== null && wasUnreached(given) && !given.status)
   if (!isLost || otherwise.includes('connection')) return otherwise
   const [whatFailed = ''] = otherwise.match(/^.+?\.(?= |$)/) ?? []
-  return whatFailed && !whatFailed.includes('try again') ? `${whatFailed} ${NO_LINE}` : NO_LINE
+  return whatFailed && !/try again/i.test(whatFailed) ? `${whatFailed} ${NO_LINE}` : NO_LINE
 }
 
 /**
