@@ -293,7 +293,10 @@ begin
     end if;
     perform app.keep_pace('private rooms', 20, '1 hour');
     insert into ground_rooms (id, kind, person_a)
-    values (coalesce(p_id, gen_random_uuid()), p_data ->> 'kind', me) on conflict (id) do nothing;
+    values (coalesce(p_id, gen_random_uuid()), p_data ->> 'kind', me)
+    -- The answer to an earlier try got lost, and the member has chosen another kind since.
+    on conflict (id) do update set kind = excluded.kind
+      where ground_rooms.person_a = me and ground_rooms.person_b is null and ground_rooms.kind <> excluded.kind;
     select * into room from ground_rooms where id = p_id;
     return app.ground_record(room);
   end if;

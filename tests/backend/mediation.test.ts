@@ -17,8 +17,8 @@ interface Room extends Record<string, unknown> {
 const step = (action: string, data: object = {}, target: string | null = room) =>
   `select tav_ground('${action}', ${target && `'${target}'`}, '${JSON.stringify(data).replaceAll("'", "''")}') as room`
 /** Opens a room under this id. */
-const create = (id: string) =>
-  `select tav_ground('create', null, '${JSON.stringify({ ...yes, kind: 'work' })}', '${id}') as room`
+const create = (id: string, kind = 'work') =>
+  `select tav_ground('create', null, '${JSON.stringify({ ...yes, kind })}', '${id}') as room`
 const refer = (action: string, ref: string | null = null, data: object = {}) =>
   `select tav_ground_referral('${action}', '${room}', ${ref && `'${ref}'`}, '${JSON.stringify(data)}') as answer`
 const does = async (who: string, statement: string) =>
@@ -145,7 +145,11 @@ test('an account stays hidden until the other is there, and a replaced code open
 
   const other = '95000000-0000-4000-8000-000000000003'
   const { invite_code } = await does('ada', create(other))
-  expect(await does('ada', create(other))).toMatchObject({ id: other, invite_code })
+  expect(await does('ada', create(other, 'borrowed'))).toMatchObject({
+    id: other,
+    invite_code,
+    kind: 'borrowed',
+  })
   expect(await town.try(people.bola!, create(other))).toBe('This room is private.')
   await does('stranger', steps.join(invite_code.toUpperCase().replace(/(.{8})/g, '$1- ')))
   expect(await town.try(people.bola!, steps.join(invite_code))).toMatch('Somebody has already asked')

@@ -23,6 +23,8 @@ export const TERMS = html`<p>
 const TAKES_PART =
   'I am an adult, choose to take part freely and confirm this is a suitable everyday matter. I understand who can read and store the discussion.'
 
+const CLOSED_BY = { 'data-ground-close': '' }
+
 interface Terms {
   title: string
   own: unknown
@@ -36,8 +38,11 @@ function askWithTerms({ title, own, agree, confirm, act }: Terms): void {
   const body = html`${own}
     <div class="well stack ground-terms">${TERMS}</div>
     ${consent(agree)}`
-  ask({ title, confirm, body: () => body, act })
+  ask({ title, confirm, closedBy: CLOSED_BY, body: () => body, act })
 }
+
+/** Only for the member who has taken the step. */
+const goOn = (done: () => void) => (isDone: boolean) => isDone && done()
 
 export function askToCreate(done: () => void): void {
   const id = crypto.randomUUID()
@@ -55,7 +60,7 @@ export function askToCreate(done: () => void): void {
     </fieldset>`,
     agree: TAKES_PART,
     confirm: 'Create private room',
-    act: (typed) => step('create', { ...AGREED, kind: typed.get('kind') }, null, id).then(done),
+    act: (typed) => step('create', { ...AGREED, kind: typed.get('kind') }, null, id).then(goOn(done)),
   })
 }
 
@@ -87,7 +92,7 @@ export const askToJoin = (done: () => void) =>
     </div>`,
     agree: TAKES_PART,
     confirm: 'Ask to join',
-    act: (typed) => step('join', { ...AGREED, code: typed.get('code') }, null).then(done),
+    act: (typed) => step('join', { ...AGREED, code: typed.get('code') }, null).then(goOn(done)),
   })
 
 export const askToClaim = (room: string, done: () => void) =>
@@ -99,17 +104,18 @@ export const askToClaim = (room: string, done: () => void) =>
     </p>`,
     agree: 'I am neutral, have no conflict of interest and will keep the discussion private.',
     confirm: 'Accept mediation request',
-    act: () => step('claim', AGREED, room).then(done),
+    act: () => step('claim', AGREED, room).then(goOn(done)),
   })
 
 export const askToClose = () =>
   ask({
     title: 'Close this discussion?',
+    closedBy: CLOSED_BY,
     body: () => html`<p>
       This closes the discussion for both people. It cannot be reopened. The private record stays stored; closing does not
       delete it.
     </p>`,
     cancel: 'Keep discussion open',
     confirm: 'Yes, close discussion',
-    act: () => step('withdraw', AGREED).then(() => say('The discussion is closed for both of you.')),
+    act: () => step('withdraw', AGREED).then(goOn(() => say('The discussion is closed for both of you.'))),
   })

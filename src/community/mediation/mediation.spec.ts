@@ -271,3 +271,21 @@ test('an invitation leads through the sign-in by code as well, and another accou
   await expect(card).toContainText('This invitation is for another e-mail address.')
   await expect(page.getByText('No rooms yet.')).toBeVisible()
 })
+
+test('a moderator’s queue that could not be read is not called empty, and comes by itself', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/status of 500 .*tav_ground_referral/)
+  const page = await memberPage(await town.member({ moderator: true }))
+  await page.clock.install()
+  await page.route('**/rpc/tav_ground_referral', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  const failed = page.waitForResponse('**/rpc/tav_ground_referral')
+  await open(page)
+  await failed
+  const queue = page.locator('#groundReferralQueue')
+  await expect(queue).toContainText('Loading…')
+  await page.clock.runFor('00:12')
+  await expect(queue).toContainText('No current reviewer invitations.')
+})

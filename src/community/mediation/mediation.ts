@@ -35,7 +35,7 @@ export const TavroGround = {
 expose('TavroGround', TavroGround)
 expose('TavroGroundReferrals', TavroGroundReferrals)
 
-const refresh = (isNews = false) => Promise.all([load(), loadReferrals(isNews)])
+const refresh = (isNews = false) => Promise.all([load(isNews), loadReferrals(isNews)])
 // The other person, a helper or a reviewer has done something.
 whenTold('ground', (isNews) => isNews && refresh(true), 10 * SECOND, { asksFirst: false })
 
@@ -100,7 +100,10 @@ const ACTIONS: Record<string, () => unknown> = {
   create: () => askToCreate(toHeadingSoon),
   join: () => askToJoin(toHeadingSoon),
   back: () => show(''),
-  refresh: () => refresh(),
+  refresh() {
+    ground.status = ''
+    return refresh()
+  },
   copy: copyCode,
   confirm: () => tryStep('confirm').then(toHeading),
   reject: () => tryStep('reject'),

@@ -45,7 +45,12 @@ export function referralCard() {
 }
 
 function standing(referral: Referral): string {
-  if (isLive(referral) && isExpired(referral)) return 'Invitation or reviewer access has expired.'
+  if (!isExpired(referral)) return stateOf(referral)
+  const expired = 'Invitation or reviewer access has expired.'
+  return isLive(referral) ? expired : `${expired} ${stateOf(referral)}`
+}
+
+function stateOf(referral: Referral): string {
   switch (referral.status) {
     case 'pending':
       return 'Waiting for both participants to approve this exact reviewer.'
@@ -128,7 +133,7 @@ export function queueCard() {
     <h2>Reviewer invitations</h2>
     <p>Manage invitations without opening either person’s statement.</p>
     ${
-      referrals.queue.length
+      referrals.queue?.length
         ? referrals.queue.map(
             ({ case_id, reviewer_email, status, approve_a, approve_b, mail_state }) => html`<div class="mod">
               <b>${reviewer_email}</b>
@@ -138,7 +143,9 @@ export function queueCard() {
               <button class="btn small" type="button" data-ref-manage=${case_id}>Manage referral</button>
             </div>`,
           )
-        : html`<p>No current reviewer invitations.</p>`
+        : referrals.queue
+          ? html`<p>No current reviewer invitations.</p>`
+          : html`<p class="loading">Loading…</p>`
     }
   </section>`
 }

@@ -91,9 +91,7 @@ function rooms() {
   if (!cases.length) {
     return ground.isListed
       ? html`<p>No rooms yet. Your discussions are not listed publicly.</p>`
-      : ground.fault
-        ? nothing
-        : html`<p class="loading">Loading your private rooms…</p>`
+      : html`<p class="loading">Loading your private rooms…</p>`
   }
   return html`<ul class="ground-rows">
     ${cases.map(
