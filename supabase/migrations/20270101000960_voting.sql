@@ -68,7 +68,7 @@ language sql stable as $$
   select p_poll.closed_at is not null or p_poll.closes_at <= now() or p_poll.removal_reason is not null
 $$;
 
--- A poll as the caller may see it.
+-- A poll as the caller may see it. Of one that was removed others learn only that, and why.
 create function app.poll_record(p_poll app.voting_polls) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
@@ -89,7 +89,9 @@ begin
     'removed', p_poll.removal_reason is not null, 'removal_reason', coalesce(p_poll.removal_reason, ''),
     'can_manage', p_poll.owner_id = me, 'is_moderator', is_moderator,
     'report_count', case when is_moderator then (select count(*) from voting_reports where poll_id = p_poll.id) else 0 end,
-    'reported', exists (select from voting_reports where poll_id = p_poll.id and member_id = me));
+    'reported', exists (select from voting_reports where poll_id = p_poll.id and member_id = me))
+    || case when p_poll.removal_reason is null or is_moderator or p_poll.owner_id = me then '{}'
+      else '{"question": "", "author": "", "owner_id": null, "options": [], "total": 0, "my_vote": null}'::jsonb end;
 end $$;
 
 -- Twenty at a time. What was removed shows to its owner and to moderators.

@@ -118,7 +118,12 @@ test('no vote after the close, and what is removed shows to its owner and to mod
   const lists = { asker: [due], moderator: [due, early] }
   for (const [who, polls] of Object.entries(lists)) expect(await list(who, 'closed')).toEqual(polls)
   expect(await list('member', 'mine')).toEqual([due, early])
+  const words = { question: 'Which skill next?', options: [{}, {}, {}] }
+  for (const who of ['member', 'moderator'])
+    expect((await does(who, act('read', {}, early))).poll).toMatchObject(words)
   expect((await does('asker', act('read', {}, early))).poll).toMatchObject({
+    question: '',
+    options: [],
     removed: true,
     removal_reason: 'Names a neighbour',
     reported: true,

@@ -15,6 +15,8 @@ const button = (action: string, id: string, label: unknown, kind = '', isOff = f
 
 export function pollCard(poll: Poll) {
   const { id, question, author, closed, closed_at, closes_at, removed } = poll
+  // Whoever may not read it any more learns why.
+  if (!question) return html`<article class="card stack" data-poll=${id}>${removedNotice(poll)}</article>`
   const state = removed ? 'Removed' : closed ? 'Closed' : 'Open to vote'
   return html`<article class="card stack" data-poll=${id}>
     <div class="row-of">
@@ -32,11 +34,14 @@ export function pollCard(poll: Poll) {
   </article>`
 }
 
+const removedNotice = ({ removal_reason }: Poll) =>
+  html`<p class="notice">Removed by a moderator. ${removal_reason}</p>`
+
 // ---- Voting
 
 function ownPart(poll: Poll) {
-  const { options, my_vote, removed, removal_reason } = poll
-  if (removed) return html`<p class="notice">Removed by a moderator. ${removal_reason}</p>`
+  const { options, my_vote, removed } = poll
+  if (removed) return removedNotice(poll)
   if (my_vote !== null) {
     const label = options.find(({ number }) => number === my_vote)?.label ?? 'Recorded'
     return html`<p>✓ Your vote: <b>${label}</b></p>`
@@ -49,7 +54,7 @@ function ballot({ id, options }: Poll) {
   const choose = ({ target }: Event) => {
     voting.chosen[id] = Number((target as HTMLInputElement).value)
     // What is confirmed is what is chosen.
-    change(voting.confirming === id ? { confirming: '' } : {})
+    change({ confirming: '' })
   }
   const vote = (event: Event) => {
     event.preventDefault()

@@ -23,7 +23,12 @@ const header = () => html`<div class="view-head">
     <h1>Community Voting</h1>
     <p>Ask a question. Hear what your people think.</p>
   </div>
-  ${outcome(voting.page === 'list' ? voting.status : '', voting.failed)}`
+  ${
+    voting.page === 'create'
+      ? // The form says it too, aloud.
+        html`<p class="notice outcome err">${voting.status}</p>`
+      : outcome(voting.status || voting.fault, !voting.status)
+  }`
 
 const rules = html`<details class="card">
   <summary>How Community Voting works</summary>
@@ -80,7 +85,7 @@ function list() {
       ${button('refresh', 'Refresh')}${button('create', '＋ Create a poll', 'primary')}
     </div>
     ${state.open ? html`<div>${button('all', '← All polls', 'plain')}</div>` : nothing}
-    ${polls.length ? repeat(polls, ({ id }) => id, pollCard) : voting.failed && !voting.loading ? nothing : empty()}
+    ${polls.length ? repeat(polls, ({ id }) => id, pollCard) : voting.fault && !voting.loading ? nothing : empty()}
     ${more && !state.open ? html`<div>${button('more', 'Load more polls')}</div>` : nothing} ${rules}`
 }
 

@@ -74,6 +74,12 @@ export function openAddress(address: string): boolean {
   return true
 }
 
+/** The thing inside a place that an address names. */
+export function thingIn({ item, itemForm = UUID_FORM }: Located, address: string): string | null {
+  const id = item && address.startsWith(item) ? address.slice(item.length) : ''
+  return id && itemForm.test(id) ? id : null
+}
+
 /** The place that an address names, and the id in it. */
 function placeAt(address: string): { place: Located; id: string | null } | null {
   const exact =
@@ -81,9 +87,8 @@ function placeAt(address: string): { place: Located; id: string | null } | null 
     (address ? placeNamed(address) : undefined)
   if (exact) return { place: exact, id: null }
   for (const place of places) {
-    if (place.closed || !place.item || !address.startsWith(place.item)) continue
-    const id = address.slice(place.item.length)
-    if ((place.itemForm ?? UUID_FORM).test(id)) return { place, id }
+    const id = place.closed ? null : thingIn(place, address)
+    if (id) return { place, id }
   }
   return null
 }

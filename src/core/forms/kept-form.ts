@@ -30,12 +30,7 @@ export function keptForm<Fields extends Record<string, string | boolean>>(
       return touched() !== undefined
     },
     get rowId(): string {
-      const typed = JSON.stringify(touched() ?? {})
-      const last = draftOf<{ typed: string; id: string }>(`${place} row`)
-      if (last?.typed === typed) return last.id
-      const id = crypto.randomUUID()
-      keepDraft(`${place} row`, { typed, id })
-      return id
+      return rowIdFor(place, touched() ?? {})
     },
     take({ target }: Event): void {
       const { name, type, checked, value } = target as HTMLInputElement
@@ -49,4 +44,14 @@ export function keptForm<Fields extends Record<string, string | boolean>>(
       keepDraft(place, since.length ? Object.fromEntries(since) : null)
     },
   }
+}
+
+/** The same for a form that keeps its own draft: the id of the new row that is sent with these words, and with no others. */
+export function rowIdFor(place: string, words: object): string {
+  const typed = JSON.stringify(words)
+  const last = draftOf<{ typed: string; id: string }>(`${place} row`)
+  if (last?.typed === typed) return last.id
+  const id = crypto.randomUUID()
+  keepDraft(`${place} row`, { typed, id })
+  return id
 }
