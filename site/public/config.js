@@ -16,8 +16,8 @@ window.FORUM_CONFIG = {
   vapidPublicKey: '',
   // The public site address in shared links; empty: the address the page was opened from.
   publicUrl: '',
-  // The map that a post's place opens.
-  mapUrl: 'https://www.openstreetmap.org/search?query={place}',
+  // The map that a post's place opens: any service that knows /maps?q=<latitude>,<longitude> and /maps/search/?query=<place>.
+  mapUrl: 'https://www.google.com',
   // Where WhatsApp takes a number, a text for it, or both.
   whatsAppUrl: 'https://wa.me/',
   // What stands in an empty e-mail field.

@@ -134,10 +134,12 @@ test('a card leaves links out of the text', () => {
 
 test.each<[string, string, string?, string?]>([
   ['Come!\n\n📍 Town hall, Soriba, Nigeria', 'Come!', 'Town hall, Soriba, Nigeria'],
-  ['Come!\n\n📍 Hall\nhttps://map.test/?q=-7.5,-5.25\n ', 'Come!', 'Hall', '-7.5,-5.25'],
+  ['Come!\n\n📍 Hall\nhttps://map.test/maps?q=-7.5,-5.25\n ', 'Come!', 'Hall', '-7.5,-5.25'],
+  ['📍 Hall\nhttps://map.test/search?query=7.5,5.250000', '', 'Hall', '7.5,5.250000'],
   ['📍 Hall', '', 'Hall'],
   ['📍 Hall\n\nAnd bring a chair.', '📍 Hall\n\nAnd bring a chair.'],
-  ['📍 Hall\nhttps://map.test/?q=7.5, 5', '📍 Hall\nhttps://map.test/?q=7.5, 5'],
+  ['📍 Hall\nhttps://map.test/maps?q=7.5, 5', '📍 Hall\nhttps://map.test/maps?q=7.5, 5'],
+  ['📍 Hall\nhttps://shop.test/offer?size=7,5', '📍 Hall\nhttps://shop.test/offer?size=7,5'],
   ['We meet 📍 Hall', 'We meet 📍 Hall'],
 ])('the place at the end of %j', (text, body, place, point) => {
   expect(splitPlace(text)).toEqual({ body, place, point })

@@ -14,7 +14,7 @@ export interface ForumConfig {
   vapidPublicKey?: string
   /** The public site address used in shared links; empty: the address the page was opened from. */
   publicUrl?: string
-  /** The map that a post's place opens; the place is put in the stead of `{place}`. */
+  /** The map service that a post's place opens. */
   mapUrl?: string
   /** Where WhatsApp takes a number, a text for it, or both. */
   whatsAppUrl?: string

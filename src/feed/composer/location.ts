@@ -4,7 +4,7 @@ import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { byId } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
-import { type Place, placeLines, pointText } from './rules'
+import { type Place, type Point, placeLines, pointText } from './rules'
 
 const STATES =
   'Abia,Adamawa,Akwa Ibom,Anambra,Bauchi,Bayelsa,Benue,Borno,Cross River,Delta,Ebonyi,Edo,Ekiti,Enugu,FCT Abuja,Gombe,Imo,Jigawa,Kaduna,Kano,Katsina,Kebbi,Kogi,Kwara,Lagos,Nasarawa,Niger,Ogun,Ondo,Osun,Oyo,Plateau,Rivers,Sokoto,Taraba,Yobe,Zamfara'.split(
@@ -15,6 +15,7 @@ const NOWHERE: Place = { street: '', area: '', town: '', state: '', point: null 
 const place = () => draftOf<Place>('place of the post') ?? NOWHERE
 const change = (change: Partial<Place>) => keepDraft('place of the post', { ...place(), ...change })
 
+/** How the device's answer stands. What it answered is part of the place. */
 let status = ''
 /** Grows with every request and whenever the panel is emptied, so that a late answer of the device is dropped. */
 let ticket = 0
@@ -27,6 +28,9 @@ export function clearLocation(): void {
   status = ''
   keepDraft('place of the post', null)
   redraw()
+  // The template folds only a panel in which something stood.
+  const panel = byId<HTMLDetailsElement>('postLocation')
+  if (panel) panel.open = false
 }
 let redraw = () => {}
 
@@ -51,12 +55,9 @@ function findMe(): void {
   navigator.geolocation.getCurrentPosition(
     ({ coords }) => {
       if (mine !== ticket) return
-      const point = { latitude: coords.latitude, longitude: coords.longitude }
-      change({ point })
-      say(
-        `Map pin selected (${pointText(point, 5, ', ')}). Approximate accuracy: ${Math.round(coords.accuracy)} metres. ` +
-          'Add your street and state above, or remove the pin.',
-      )
+      const { latitude, longitude, accuracy } = coords
+      change({ point: { latitude, longitude, accuracy } })
+      say('')
     },
     () => {
       if (mine === ticket) say('Location was not shared. You can enter your street and town instead.')
@@ -64,6 +65,11 @@ function findMe(): void {
     { enableHighAccuracy: true, timeout: 15_000, maximumAge: 0 },
   )
 }
+
+/** Nobody gives away where they are without reading it, also when the draft comes back after a reload. */
+const selected = (point: Point) =>
+  `Map pin selected (${pointText(point, 5, ', ')}). Approximate accuracy: ${Math.round(point.accuracy)} metres. ` +
+  'Add your street and state above, or remove the pin.'
 
 /** The folded panel in the composer, which `redraw` draws again. */
 export const locationPanel = (drawAgain: () => void) => {
@@ -93,7 +99,7 @@ export const locationPanel = (drawAgain: () => void) => {
         <button id="postLocationCurrent" class="btn small" type="button" @click=${findMe}>Use current location</button>
         <button id="postLocationClear" class="btn plain small" type="button" @click=${clearLocation}>Remove location</button>
       </div>
-      <p id="postLocationStatus" class="status" role="status">${status}</p>
+      <p id="postLocationStatus" class="status" role="status">${[status, now.point && selected(now.point)].filter(Boolean).join(' ')}</p>
     </div>
   </details>`
 }

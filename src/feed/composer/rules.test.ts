@@ -37,7 +37,7 @@ test.each([
 })
 
 const nowhere = { street: '', area: '', town: '', state: '', point: null }
-const point = { latitude: 9.1, longitude: -7.4 }
+const point = { latitude: 9.1, longitude: -7.4, accuracy: 30 }
 
 test.each([
   [

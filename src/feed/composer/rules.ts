@@ -1,7 +1,7 @@
 import { LONGEST, MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { CLIP_TYPES } from '../../lib/media'
-import { figure, megabytes } from '../../lib/text'
-import { mapLink } from '../place'
+import { megabytes } from '../../lib/text'
+import { pointLink } from '../place'
 
 // ---- Clips
 
@@ -33,7 +33,7 @@ export const looksLikeClip = (file: { name: string; type: string }) =>
 /** Why a post cannot be published as it stands; null when it can. */
 export function postProblem(body: string, media: number): string | null {
   if (body.length > LONGEST.post)
-    return `Your details and location together must be under ${figure(LONGEST.post)} characters.`
+    return `Your details and location together must be under ${LONGEST.post.toLocaleString('en')} characters.`
   if (media > MOST_MEDIA.post) return TOO_MANY
   return body || media ? null : 'Add some details, a photo or a video.'
 }
@@ -43,6 +43,8 @@ export function postProblem(body: string, media: number): string | null {
 export interface Point {
   latitude: number
   longitude: number
+  /** In metres. */
+  accuracy: number
 }
 
 export interface Place {
@@ -61,7 +63,7 @@ export function placeLines({ street, area, town, state, point }: Place): string 
     throw new Error('Choose the state for your location, or remove the location.')
   }
   const place = given.length ? [...given, 'Nigeria'].join(', ') : 'Selected map location'
-  return `\n\n📍 ${place}${point ? `\n${mapLink(pointText(point, 6))}` : ''}`
+  return `\n\n📍 ${place}${point ? `\n${pointLink(pointText(point, 6))}` : ''}`
 }
 
 export const pointText = ({ latitude, longitude }: Point, decimals: number, between = ',') =>
