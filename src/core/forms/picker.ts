@@ -64,7 +64,7 @@ interface Shown {
   /** What a photo is, for who does not see it. */
   alt?: string
   /** Adds controls below a photo. */
-  under?: (photo: Chosen) => unknown
+  under?: (photo: Chosen, index: number) => unknown
   /** By what others find them. */
   marks?: Record<string, string>
 }
@@ -79,18 +79,19 @@ export const thumbsOf = (
         ${repeat(
           photos.items,
           (photo) => photo,
-          (photo) => html`<div class="thumb">
+          (photo, index) => html`<div class="thumb">
             <img src=${photo.url} alt=${alt} />
             <button
               class="thumb-x"
               type="button"
               aria-label="Remove photo"
+              data-i=${index}
               ?disabled=${locked}
               @click=${() => photos.remove(photo)}
             >
               <span class="sr">×</span>${icon('close')}
             </button>
-            ${under?.(photo) ?? nothing}
+            ${under?.(photo, index) ?? nothing}
           </div>`,
         )}
       </div>

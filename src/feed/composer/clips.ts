@@ -36,10 +36,22 @@ export function makeClipList(chosen: () => number, redraw: () => void) {
               ></video>
               <small>${clip.file.name} · ${(clip.file.size / 1024 / 1024).toFixed(1)} MB</small>
               <div class="row-of">
-                <button class="btn small" type="button" ?disabled=${locked} @click=${() => edit(clip)}>
+                <button
+                  class="btn small"
+                  type="button"
+                  data-edit-video=${index}
+                  aria-disabled=${locked ? 'true' : nothing}
+                  @click=${() => edit(clip)}
+                >
                   Edit video ${index + 1}
                 </button>
-                <button class="btn small" type="button" ?disabled=${locked} @click=${() => clips.remove(clip)}>
+                <button
+                  class="btn small"
+                  type="button"
+                  data-remove-video=${index}
+                  ?disabled=${locked}
+                  @click=${() => clips.remove(clip)}
+                >
                   Remove video ${index + 1}
                 </button>
               </div>

@@ -1,4 +1,4 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { MOST_BYTES, MOST_MEDIA } from '../../core/backend/limits'
 import { toThread } from '../../core/backend/rows'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
@@ -94,12 +94,13 @@ export function closeComposer(): void {
   postClips.clear()
   clearLocation()
   forgetUploads()
+  if (titleField()) titleField()!.value = ''
 }
 
 /** What the composer holds now. */
 export function draft() {
   const { title, body } = written()
-  return { title, body, media: chosen() > 0 }
+  return { title: titleField()?.value ?? title, body, media: chosen() > 0 }
 }
 
 export function fillDraft(given: { title?: string; body?: string }): void {
@@ -108,6 +109,8 @@ export function fillDraft(given: { title?: string; body?: string }): void {
 }
 
 const details = () => byId<HTMLTextAreaElement>('post-body')
+/** Nobody sees it. What others write there counts. */
+const titleField = () => byId<HTMLInputElement>('post-title')
 function chosen(): number {
   return postPhotos.count + postClips.count
 }
@@ -123,6 +126,7 @@ function paint(): void {
     'composer',
     composerView(
       {
+        title: written().title,
         body: written().body,
         locked,
         publishing,
@@ -131,7 +135,7 @@ function paint(): void {
         sent: task === 'uploading' && sending ? sending.percent : null,
         problem,
         filming: camera.films && camera.picture ? { picture: camera.picture, seconds: camera.seconds } : null,
-        photos: postPhotos.thumbs({ locked, under: (photo) => editButton(photo, locked) }),
+        photos: postPhotos.thumbs({ locked, under: (photo, index) => editButton(photo, index, locked) }),
         clips: postClips.view(locked, editClip),
         location: locationPanel(paint),
       },
@@ -144,8 +148,17 @@ function paint(): void {
 const showFilming = () =>
   byId('story-recorder')?.scrollIntoView({ block: 'center', behavior: prefersStill() ? 'auto' : 'smooth' })
 
-const editButton = (photo: Chosen, locked: boolean) => html`
-  <button class="btn small" type="button" ?disabled=${locked} @click=${() => editPhoto(photo)}>Edit photo</button>`
+/** A disabled button would lose the focus, which comes back to it from the editor. */
+const editButton = (photo: Chosen, index: number, locked: boolean) => html`
+  <button
+    class="btn small"
+    type="button"
+    data-edit-photo=${index}
+    aria-disabled=${locked ? 'true' : nothing}
+    @click=${() => editPhoto(photo)}
+  >
+    Edit photo
+  </button>`
 
 const act = {
   typed: (event: Event) => write({ body: (event.target as HTMLTextAreaElement).value }),
@@ -157,7 +170,8 @@ const act = {
   },
   filmed(event: Event) {
     const [clip] = takeFiles(event.target as HTMLInputElement)
-    if (clip) void addMedia([clip])
+    // Some phones give it neither a type nor an ending.
+    if (clip) void addMedia([clip], () => true)
   },
   stopFilming: () => camera.stop(),
   discardFilm: () => camera.stop(true),
@@ -193,11 +207,11 @@ async function during(name: typeof task, work: () => Promise<void>): Promise<voi
 
 let adding: Promise<void> = Promise.resolve()
 /** What is chosen while other files are being prepared waits for them. */
-function addMedia(files: File[]): Promise<void> {
+function addMedia(files: File[], isClip = looksLikeClip): Promise<void> {
   adding = adding.then(() =>
     during('preparing', async () => {
-      for (const clip of files.filter(looksLikeClip)) await postClips.choose(clip)
-      await postPhotos.add(files.filter((file) => !looksLikeClip(file)))
+      for (const clip of files.filter(isClip)) await postClips.choose(clip)
+      await postPhotos.add(files.filter((file) => !isClip(file)))
     }),
   )
   return adding
@@ -224,7 +238,7 @@ const editClip = (clip: Clip) =>
 
 async function publish(): Promise<void> {
   if (!requireWrite() || isLocked()) return
-  const post = written()
+  const post = { ...written(), title: titleField()!.value }
   let body = post.body.trim()
   try {
     body = (body + locationText()).trim()

@@ -8,6 +8,7 @@ import { emojiButton } from '../../ui/emoji-button'
 import { icon } from '../../ui/icon'
 
 interface Composer {
+  title: string
   body: string
   /** Media are being prepared, edited, filmed or published: nothing else may begin. */
   locked: boolean
@@ -39,6 +40,7 @@ interface ComposerAct {
 export const composerView = (composer: Composer, act: ComposerAct) => html`
   <h1>Share a Daily Update</h1>
   <form id="postForm" class="stack" novalidate @submit=${act.publish}>
+    <input id="post-title" type="hidden" .value=${composer.title} />
     <div class="field">
       <label for="post-body">Details</label>
       <textarea
