@@ -128,9 +128,7 @@ begin
     return;
   end if;
   me := app.require_write('reactions');
-  if not exists (select from threads where id = p_post and status = 'visible') then
-    raise exception 'This post is no longer here.';
-  end if;
+  perform app.require_published(p_post, 'reposted');
   perform app.keep_pace('reposts', 200, '1 minute');
   insert into tav_post_reposts (user_id, thread_id) values (me, p_post) on conflict do nothing;
 end $$;

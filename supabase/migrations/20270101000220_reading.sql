@@ -10,15 +10,23 @@ create index on public.threads (created_at desc) where title like '[%';
 
 
 -- How many likes and comments posts have, as {post: count}; without a line for none. Kept with each post's standing, for
--- every board asks.
+-- every board asks. Comments that wait for a moderator count for those who may read them.
 create function public.tav_counts(p_posts uuid[]) returns jsonb
 language plpgsql stable set search_path = public, app, pg_temp as $$
 begin
   return (
+    with out_of_sight as materialized (
+      select thread_id, count(*)::int as comments from replies
+      where status <> 'visible' and thread_id = any (p_posts) group by thread_id
+    )
     select jsonb_build_object(
       'likes', coalesce(jsonb_object_agg(post_id, likes) filter (where likes > 0), '{}'),
-      'comments', coalesce(jsonb_object_agg(post_id, comments) filter (where comments > 0), '{}'))
-    from standings where post_id = any (p_posts)
+      'comments', coalesce(jsonb_object_agg(post_id, said) filter (where said > 0), '{}'))
+    from (
+      select post_id, likes, s.comments + coalesce(o.comments, 0) as said
+      from standings s left join out_of_sight o on o.thread_id = s.post_id
+      where post_id = any (p_posts)
+    ) counted
   );
 end $$;
 grant execute on function public.tav_counts to anon, authenticated;
@@ -239,7 +247,7 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   select id from replies
   where status <> 'visible' and author_id is distinct from (select auth.uid()) and not (select app.is_moderator())
 $$;
-create index on public.replies (id) where status <> 'visible';
+create index on public.replies (thread_id, id) where status <> 'visible';
 
 -- What the caller may find of a kind. Daily Updates and what is said about them are for registered members.
 create function app.findings(p_kind text, p_patterns text[], p_registered boolean) returns setof app.findable
@@ -433,7 +441,9 @@ language sql stable as $$
       (char_length(app.sought(p_text)) < 3 or id in (select app.posts_with(p_text)))
       and position(app.sought(p_text) in s.text) > 0
     ))
-    and (p_sort <> 'unanswered' or s.comments = 0)
+    and (p_sort <> 'unanswered' or s.comments = 0 and s.post_id not in (
+      select thread_id from public.replies where status <> 'visible'
+    ))
 $$;
 grant execute on function app.listed, app.sought, app.fold to anon, authenticated;
 
