@@ -40,7 +40,13 @@ const SAID: Record<string, string | undefined> = {
   approve: 'Follow request approved',
 }
 
-async function follow(target: string, action: string): Promise<void> {
+/** A button that is given rests until the change shows. */
+function follow(target: string, action: string, button?: HTMLElement): Promise<void> {
+  const change = changeFollow(target, action)
+  return button ? during(button, change) : change
+}
+
+async function changeFollow(target: string, action: string): Promise<void> {
   if ((!state.session || action === 'request') && !requireProfile()) return
   const member = uid()
   const { error } = await state.sb!.rpc('tav_follow_action', { p_target: target, p_action: action })
@@ -69,7 +75,7 @@ function mute(on: boolean): void {
 }
 
 addTaps({
-  'data-social-follow': (id, button) => during(button, follow(id, button.dataset.followAction!)),
+  'data-social-follow': (id, button) => follow(id, button.dataset.followAction!, button),
   'data-social-repost': (id, button) => during(button, repost(id)),
   'data-social-download': (id) => openSheet(id, 'download'),
   'data-social-status': (id) => openSheet(id, 'status'),
