@@ -19,10 +19,12 @@ export const socialLine = (post: Thread) =>
     isMine(post.authorId) ? ownViews(post.id) : following(post)
   }</div>`
 
-const ownViews = (postId: string) => html`
-  <span title="Unique signed-in members who viewed this post. Your own views are excluded."
-    >${social.views ? figure(social.views.get(postId) ?? 0) : '…'} member views · only you</span
+function ownViews(postId: string) {
+  const views = social.views.get(postId)
+  return html`<span title="Unique signed-in members who viewed this post. Your own views are excluded."
+    >${views === undefined ? '…' : figure(views)} member views · only you</span
   >`
+}
 
 function following(post: Thread) {
   const total = followersTold(post)

@@ -51,7 +51,7 @@ function forgetOthers(): void {
   if (owner === uid()) return
   owner = uid()
   known = {}
-  Object.assign(social, { follows: [], views: null })
+  Object.assign(social, { follows: [], views: new Map() })
   social.changes++
 }
 
@@ -72,10 +72,7 @@ const askSoon = settle(() => void refresh(true), 200)
 
 /** New authors on the page, and new posts of one's own, are worth a question of their own. */
 export function askForNewcomers(): void {
-  if (
-    [...wanted].some((id) => !social.followers.has(id)) ||
-    ownPosts().some((id) => !social.views?.has(id))
-  ) {
+  if ([...wanted].some((id) => !social.followers.has(id)) || ownPosts().some((id) => !social.views.has(id))) {
     askSoon()
   }
 }

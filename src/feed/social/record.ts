@@ -13,8 +13,8 @@ export const social = {
   /** The member's own follows and followers, newest first. */
   follows: [] as Follow[],
   followers: new Map<MemberId, number>(),
-  /** How many members have seen each of the member's own posts; null until the first answer. */
-  views: null as Map<string, number> | null,
+  /** How many members have seen each of the member's own posts, as far as that is known. */
+  views: new Map<string, number>(),
   /** Grows with every change that a card shows. */
   changes: 0,
 }
