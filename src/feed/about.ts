@@ -69,6 +69,7 @@ export default {
       'prepareConnectPost',
       'openStudyQuestion',
       'refreshSocial',
+      'showComment',
     ],
   },
   load: () => import('./feed'),

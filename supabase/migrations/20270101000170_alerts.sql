@@ -7,8 +7,7 @@
 --   read_at    the table's own column, which the inbox sets; or null, for what waits until somebody decides
 --   lead       what the member sees beside the title, and where a tap leads: {"icon", "hint", "address"}; and if need be
 --              "marks" attributes of the control, by which the owner of the place takes over
---              "call"  what is called after the tap, such as 'TavroDJs.open'
---              "top"   the id of what is brought to the top there
+--              "call"  what is called after the tap, such as 'TavroDJs.open', and "about" what it is told
 --              "waits" true, for what reading does not end
 --              "answers" buttons in place of the way there, each with a "label" and "marks"
 

@@ -28,7 +28,7 @@ create view app.alerts_activity as
   select 5 as place, id, recipient_id as member_id, title, created_at as at, read_at,
     jsonb_build_object(
       'icon', 'reply', 'hint', 'Open the conversation', 'address', '#post-' || thread_id,
-      'marks', jsonb_build_object('data-open', thread_id), 'top', 'postTalk') as lead
+      'marks', jsonb_build_object('data-open', thread_id), 'call', 'TavroCommunity.showComment', 'about', reply_id) as lead
   from public.tav_activity_notifications;
 select app.add_alerts('public.tav_activity_notifications', 'recipient_id');
 

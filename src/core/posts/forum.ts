@@ -252,6 +252,9 @@ export function commentsOn(postId: string): Reply[] | null {
 /** Whether the page holds the comments of the post, at least the latest hundred, or is about to. */
 export const isTalkWanted = talks.isWanted
 
+/** Whether they have come. */
+export const isTalkHere = talks.isHere
+
 /** How many earlier comments were left in the database. */
 const left = new Map<string, number>()
 const wholeTalks = new Set<string>()

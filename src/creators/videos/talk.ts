@@ -44,9 +44,10 @@ const talk: Talk<Said> = {
     bring: () => void read(),
   },
   async store(video, { id, body }) {
+    const writer = uid()
     const stored = await addComment(video, id, body)
     const { row } = stored
-    if (!row) return stored
+    if (!row || writer !== uid()) return stored
     changeVideo(video, { comments_count: (videoOf(video)?.comments_count ?? 0) + 1 })
     renderPlace()
     if (open?.video === video && !open.said?.some((one) => one.id === row.id)) {

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { playerOf } from '../../core/backend/config'
 import { CAT } from '../../core/backend/vocabulary'
+import { closeTalk } from '../../core/comments/comments'
 import { added } from '../../core/features/features'
 import { titleOf } from '../../core/features/places'
 import { placeBehind } from '../../core/page/actions'
@@ -15,6 +16,7 @@ import { icon } from '../../ui/icon'
 import { linkify } from '../../ui/links'
 import { timeAgo } from '../../ui/time-ago'
 import { counted, repostButton } from '../card'
+import { postTalk } from '../comments'
 import { drawPosts } from '../draw-posts'
 import { gallery } from '../media/gallery'
 import { postLocation } from '../place'
@@ -23,6 +25,7 @@ import { socialLine } from '../social/line'
 import { feedSession } from '../under-way'
 import { talk } from './talk'
 import './thread.css'
+import { showTold } from './told-comment'
 import { confirmation, isAsked, setStatus } from './tools'
 
 /** The page of one post: all of it, every comment, and the form for a new one. */
@@ -33,10 +36,13 @@ export function renderThread(): void {
   }
   feedSession()
   const post = state.open ? postNamed(state.open) : null
+  // What went wrong at the last visit is no news any more.
+  if (post && shown !== post.id) closeTalk(postTalk, post.id)
   // Another post gets a page of its own: nothing begun or playing passes over to it.
   drawPosts(byId('threadView')!, html`${back()}${post ? keyed(post.id, page(post)) : missing(post)}`)
   if (post && shown !== post.id) readOnFromTitle()
   shown = post?.id ?? null
+  showTold()
 }
 let shown: string | null = null
 

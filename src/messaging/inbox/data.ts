@@ -17,7 +17,7 @@ export interface Lead {
   address?: string
   marks?: Record<string, string>
   call?: string
-  top?: string
+  about?: string
   waits?: boolean
   answers?: { label: string; marks: Record<string, string> }[]
 }

@@ -4,7 +4,6 @@ import { uid } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { callByName } from '../../ui/expose'
 import { latestAnswer } from '../../ui/latest'
-import { bringToTop } from '../../ui/motion'
 import { bell, bellButton } from './bell'
 import { markRead, type Notice, readInbox } from './data'
 import './inbox.css'
@@ -112,12 +111,11 @@ const readAll = () => void markAsRead()
 
 function follow(notice: Notice): void {
   void markAsRead(notice)
-  const { call, top } = notice.lead
+  const { call, about } = notice.lead
   // After the tap itself has led to the place.
   setTimeout(() => {
     close()
-    if (top) bringToTop(document.getElementById(top))
-    if (call) void callByName(call)
+    if (call) void callByName(call, about)
   })
 }
 
