@@ -53,7 +53,7 @@ test('two neighbours join their room and talk, and a moderator pauses one of the
   await say(ada, 'Who has seen my goat?')
   await enter(tunde, 'Soriba')
   await tunde.getByRole('button', { name: 'Join room' }).click()
-  await tunde.getByRole('button', { name: 'Add an emoji' }).click()
+  await tunde.getByRole('button', { name: 'Add emoji' }).click()
   await tunde.getByRole('button', { name: 'Smiling face' }).first().click()
   await expect(box(tunde)).toHaveValue('😊')
   await say(tunde, 'It is in my kitchen, you careless woman.')

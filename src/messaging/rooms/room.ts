@@ -38,8 +38,15 @@ export const roomScreen = (room: Room) => html`
     ${button('chat-join', room.id, 'Join room', 'primary')}
   </div>
   <form id="chatForm" class="tc-foot tc-form" novalidate ?hidden=${!mayPost(room, chat.mutedUntil)} @submit=${sendMessage}>
-    <div id="chatEmojiPicker" class="emoji" hidden></div>
-    <button id="chatEmojiToggle" class="icon-btn" type="button" aria-label="Add an emoji" aria-expanded="false">
+    <div id="chatEmojiPicker" class="emoji" role="region" aria-label="Choose an emoji" hidden></div>
+    <button
+      id="chatEmojiToggle"
+      class="icon-btn"
+      type="button"
+      aria-label="Add emoji"
+      aria-controls="chatEmojiPicker"
+      aria-expanded="false"
+    >
       <span class="sr">☺</span>${icon('smile')}
     </button>
     <textarea

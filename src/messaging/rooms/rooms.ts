@@ -14,7 +14,7 @@ import { home, homeTaps } from './home'
 import { addMsg, dropMsg, loadChatMeta, loadRoom } from './messages'
 import { chat, groupOf, loadGroups } from './record'
 import { roomScreen } from './room'
-import { isLocation } from './rules'
+import { isLocation, mayPost } from './rules'
 import { writeInBox } from './send'
 import { messageTaps } from './tools'
 import '../../ui/talk.css'
@@ -65,6 +65,8 @@ export default {
 function renderChat(): void {
   const room = hasProfile() ? groupOf(chat.room) : undefined
   document.body.classList.toggle('chat-open', state.view === 'chat' && Boolean(room))
+  // It would be open again when the message box comes back.
+  if (state.view !== 'chat' || !room || !mayPost(room, chat.mutedUntil)) window.TavroChatEmoji?.close()
   if (state.view !== 'chat') return
   if (isDue && hasProfile()) void refresh()
   const [homePart, roomPart] = [part('chatHome'), part('chatRoom')]
