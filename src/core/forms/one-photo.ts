@@ -5,6 +5,8 @@ import { type makePicker, PHOTOS } from './picker'
 import './one-photo.css'
 
 interface OnePhoto {
+  /** Names the field; what is chosen stands in `<id>-thumbs`. */
+  id?: string
   /** "Logo", and small words behind it. */
   label: string
   note?: string
@@ -14,8 +16,8 @@ interface OnePhoto {
   drop?: () => void
 }
 
-/** A field for a single picture; another choice takes its place. */
-export function onePhoto({ label, note, photos, kept, drop }: OnePhoto) {
+/** A field for a single picture; another choice takes its place where the picker has room for two. */
+export function onePhoto({ id, label, note, photos, kept, drop }: OnePhoto) {
   const choose = (event: Event) => {
     const chosen = [...photos.items]
     void photos.choose(event).then(() => {
@@ -36,7 +38,7 @@ export function onePhoto({ label, note, photos, kept, drop }: OnePhoto) {
             </div>
           </div>`
         : nothing
-    }${photos.thumbs()}
-    <label class="btn">Choose ${label.toLowerCase()}<input class="sr" type="file" accept=${PHOTOS} @change=${choose} /></label>
+    }${photos.thumbs({ marks: id ? { id: `${id}-thumbs` } : {} })}
+    <label class="btn">Choose ${label.toLowerCase()}<input id=${id ?? nothing} class="sr" type="file" accept=${PHOTOS} @change=${choose} /></label>
   </div>`
 }

@@ -37,7 +37,7 @@ const EMPTY = {
   offer: OFFERS[0]!.id,
 }
 const fields = keptForm('business enquiry', () => ({ ...EMPTY, preferred_start: localToday() }))
-const photos = makePicker(2, renderPlace, 'business enquiry logo')
+const photos = makePicker(1, renderPlace, 'business enquiry logo')
 
 export function forgetEnquiry(): void {
   Object.assign(enquiry, { group: 'advert', problem: null, busy: '', sent: false })
@@ -174,7 +174,7 @@ function form() {
       })}
       ${
         hasProfile()
-          ? onePhoto({ label: 'Logo', note: '(optional)', photos })
+          ? onePhoto({ id: 'ad-logo', label: 'Logo', note: '(optional)', photos })
           : html`<p id="ad-logo-note" class="soft">
               Have a logo? Send it to us on WhatsApp after you submit, or sign in to upload it here.
             </p>`

@@ -39,7 +39,7 @@ function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enqui
   open = {
     ...about,
     fields: keptForm<Filled>(place, () => ({ ...about.stored, paid: false })),
-    photos: makePicker(2, renderPlace, `${place} logo`),
+    photos: makePicker(1, renderPlace, `${place} logo`),
     problem: null,
     busy: '',
   }
@@ -145,7 +145,7 @@ export function sponsorForm() {
         ${field({ name: 'starts_on', id: 'sp-start', label: 'Starts', type: 'date', value: spot.starts_on, wrong: wrong('starts_on') })}
         ${field({ name: 'ends_on', id: 'sp-end', label: 'Ends', type: 'date', value: spot.ends_on, wrong: wrong('ends_on') })}
       </div>
-      ${onePhoto({ label: 'Logo', note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
+      ${onePhoto({ id: 'sp-logo', label: 'Logo', note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
       ${errorLine(wrong(''))}
       <div class="actions">
         <button class="btn" type="button" data-action="sponsor-cancel" ?disabled=${busy}>Cancel</button>
