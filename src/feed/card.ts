@@ -102,7 +102,9 @@ function media(post: Thread) {
 function firstMedium({ id, images, authorId }: Thread) {
   const [first, ...others] = images
   if (!first) return nothing
-  if (isVideo(first)) return html`<p><span class="chip">▶ Video story</span></p>`
+  if (isVideo(first)) {
+    return html`<p class="first-clip" data-open=${id}><span class="chip">▶ Video story</span></p>`
+  }
   return html`<div class="ph first-photo" data-open=${id}>
     ${cardPhoto(first, `Photo from ${nameOf(authorId)}`)}
     ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}

@@ -50,9 +50,9 @@ export const editorView = (editor: Editor, act: EditorAct) => {
     <div class="pme-controls">
       <fieldset id="pmeVideoTools" class="stack" ?hidden=${!video} ?disabled=${editor.saving}>
         <div class="row-of">
+          <span id="pmeVideoProgress" class="soft">${editor.time.toFixed(1)} / ${editor.duration.toFixed(1)} seconds</span>
           <button class="btn small" type="button" @click=${act.play}>Play selection</button>
           <button class="btn small" type="button" @click=${act.pause}>Pause preview</button>
-          <span id="pmeVideoProgress" class="soft">${editor.time.toFixed(1)} / ${editor.duration.toFixed(1)} seconds</span>
         </div>
         <details class="pme-tools">
           <summary>Trim &amp; sound</summary>
@@ -71,16 +71,16 @@ export const editorView = (editor: Editor, act: EditorAct) => {
           <summary>Crop &amp; rotate</summary>
           <div class="stack">
             ${choice('pmeRatio', 'Shape', SHAPES, editor.shape, act.shape)}
-            <div class="row-of">
+            <div>
               <button id="pmeRotate" class="btn small" type="button" @click=${act.turn}>Rotate photo</button>
-              <span id="pmeFlipPlace"></span>
             </div>
             <div class="pme-pair">
               ${slider('pmeZoom', 'Zoom', 1, 3, 0.05, UNCUT.zoom, act)}
-              ${slider('pmeBrightness', 'Brightness', 0.5, 1.5, 0.05, 1, act)}
               ${slider('pmeX', 'Move left / right', 0, 1, 0.01, UNCUT.x, act)}
               ${slider('pmeY', 'Move up / down', 0, 1, 0.01, UNCUT.y, act)}
+              ${slider('pmeBrightness', 'Brightness', 0.5, 1.5, 0.05, 1, act)}
             </div>
+            <div id="pmeFlipPlace"></div>
           </div>
         </details>
       </fieldset>
