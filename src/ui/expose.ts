@@ -15,7 +15,9 @@ export function expose<Name extends keyof Window>(name: Name, object: Window[Nam
 /** Calls what another feature offers, by a name such as "TavroDJs.open"; false when nobody offers it. */
 export async function callByName(call: string, about?: string): Promise<boolean> {
   const [object = '', name = ''] = call.split('.')
-  const feature = (window as unknown as Record<string, Record<string, (about?: string) => unknown> | undefined>)[object]
+  const feature = (
+    window as unknown as Record<string, Record<string, (about?: string) => unknown> | undefined>
+  )[object]
   if (!feature?.[name]) return false
   await feature[name](about)
   return true

@@ -132,6 +132,35 @@ test('the board brings the newest posts and reposts, with the people, counts and
   expect((await ask(visitor, 'tav_board()')).liked).toEqual([])
 })
 
+test('what waits for a moderator is there for those who may read it', async () => {
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (author_id, title, body) values ($1, 'Ladder', 'Who has one?') returning id`,
+    [ada],
+  )
+  await town.sql(
+    `insert into replies (thread_id, author_id, body, status) values ($1, $2, 'I have.', 'held')`,
+    [post!.id, bola],
+  )
+  for (const [who, comments] of [
+    [signedIn(ada), undefined],
+    [signedIn(bola), 1],
+    [signedIn(moderator, 'aal2'), 1],
+  ] as const) {
+    const counts = await ask(who, 'tav_counts($1)', [post!.id])
+    expect(counts).toMatchObject({ comments: comments ? { [post!.id]: comments } : {} })
+    const { posts } = await ask(who, 'tav_posts($1, $2, $3)', 'unanswered', 'all', 'ladder')
+    expect(posts).toHaveLength(comments ? 0 : 1)
+  }
+
+  await town.sql(`update threads set status = 'held' where id = $1`, [post!.id])
+  const like = `insert into likes (thread_id) values ('${post!.id}')`
+  const repost = `select tav_repost('${post!.id}', false)`
+  expect(await town.try(signedIn(ada), like)).toBe('Only published posts can be liked.')
+  expect(await town.try(signedIn(moderator, 'aal2'), repost)).toBe('Only published posts can be reposted.')
+  expect(await town.try(signedIn(bola), like)).toBe('This post is no longer here.')
+  await town.sql('delete from threads where id = $1', [post!.id])
+})
+
 test('the search counts what the asker may read, and follows every change', async () => {
   const [post] = await town.sql<{ id: string }>(
     `insert into threads (author_id, title, body) values ($1, 'Café', 'Zuma 100% rock') returning id`,

@@ -325,6 +325,41 @@ test('a post being written is there again when the phone has loaded the page ane
   await expect.poll(() => page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
 })
 
+test('a map pin is told of as long as it goes with the post', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 7.4, longitude: -5.1, accuracy: 30 })
+  await compose(page, 'Rain')
+  const panel = page.locator('#postLocation')
+  await panel.getByText('Add location (optional)').tap()
+  await page.getByRole('button', { name: 'Use current location' }).tap()
+  const told = 'Map pin selected (7.40000, -5.10000). Approximate accuracy: 30 metres.'
+  await expect(panel.getByRole('status')).toContainText(told)
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.reload()
+  await page.getByRole('button', { name: 'Share a post' }).tap()
+  await expect(panel.getByRole('status')).toContainText(told)
+  await page.getByRole('button', { name: 'Remove location' }).tap()
+  await expect(panel).not.toHaveAttribute('open')
+
+  // One that was opened and left empty folds as well.
+  await panel.getByText('Add location (optional)').tap()
+  await page.getByRole('button', { name: 'Remove location' }).tap()
+  await expect(panel).not.toHaveAttribute('open')
+})
+
+test('who edits a photo by keys goes on at its button', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await compose(page, 'Rain')
+  await choose(page, [await photo(page, 300, 200)])
+  const edit = page.locator('[data-edit-photo="0"]')
+  await edit.press('Enter')
+  await expect(page.getByText('Adjust the photo, then use the edited copy.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(edit).toBeFocused()
+  await expect(edit).toBeEnabled()
+})
+
 test('a chosen photo outlives a reload also where the browser keeps no files', async ({
   town,
   memberPage,

@@ -619,6 +619,81 @@ test('a comment begun under a post is gone for the next member on the same phone
   await expect(page.locator('.thumb')).toHaveCount(0)
 })
 
+test('an approved or pinned post takes its place in the open list', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  await publish(town, ada, { title: 'Rain on Monday' })
+  const waiting = await publish(town, ada, { title: 'Rain on Tuesday', status: 'held' })
+  await publish(town, ada, { title: 'Rain on Wednesday' })
+  const page = await memberPage(await town.member())
+  await page.goto('/')
+  await page.getByRole('button', { name: 'See all' }).click()
+  await page.getByLabel('Search posts').fill('rain on')
+  const titles = page.locator('#threadList h3')
+  await expect(titles).toHaveText(['Rain on Wednesday', 'Rain on Monday'])
+  await untilHearing(page)
+  await town.sql(`update threads set status = 'visible' where id = $1`, [waiting])
+  await expect(titles).toHaveText(['Rain on Wednesday', 'Rain on Tuesday', 'Rain on Monday'])
+})
+
+test('without an answer the directory says so, shows whom it knows, and fills once the line is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/Failed to load resource/)
+  const [ada, bola] = [await town.member({ surname: 'Ajanaku' }), await town.member({ surname: 'Balogun' })]
+  await publish(town, ada, { title: 'The yams are ripe' })
+  const page = await memberPage(bola)
+  await page.route('**/rpc/tav_members', (route) => route.abort())
+  await page.goto('/')
+  await expect(card(page, 'The yams are ripe')).toBeVisible()
+  await page.evaluate(() => window.TavroMembers!.directory())
+  const sheet = page.getByRole('dialog', { name: 'Member profiles' })
+  await expect(sheet.getByRole('status').first()).toHaveText('Check your connection and try again.')
+  await sheet.getByLabel('Find a member').fill(ada.name)
+  await expect(sheet.locator('.mb-row')).toHaveText([new RegExp(ada.name)])
+  await page.unrouteAll()
+  await expect(sheet.getByRole('status').first()).toHaveText(/^\d+ members$/)
+})
+
+test('others find the feed’s controls by their names', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const bola = await town.member({ firstName: 'Bola' })
+  const post = await publish(town, bola, { title: 'Drums at dusk' })
+  const [first] = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, author_id, body) select $1, $2, 'Say ' || n from generate_series(1, 5) n returning id`,
+    [post, ada.id],
+  )
+  const [answer] = await town.sql<{ id: string }>(
+    `insert into replies (thread_id, author_id, body, parent_id) values ($1, $2, 'Yes', $3) returning id`,
+    [post, bola.id, first!.id],
+  )
+  const page = await memberPage(bola)
+  const controls = (names: string[]) =>
+    page.evaluate((names) => names.filter((name) => !document.querySelector(name)), names)
+
+  await page.goto('/')
+  await card(page, 'Drums at dusk').getByRole('button', { name: 'Comment' }).click()
+  await page.locator(`[data-feed-reply="${post}"][data-comment="${answer!.id}"]`).click()
+  const onCard = ['more-comments', 'cancel-reply', 'comment-form'].map(
+    (name) => `[data-feed-${name}="${post}"]`,
+  )
+  expect(await controls(onCard)).toEqual([])
+
+  await page.goto(`/#post-${post}`)
+  await page.locator(`[data-reply-to="${first!.id}"][data-reply-name="Bola"]`).click()
+  await page.locator('#reply-photos').setInputFiles('tests/journeys/files/portrait.jpg')
+  await expect(page.locator('#reply-thumbs [data-i="0"]')).toBeVisible()
+  await page.getByRole('button', { name: 'Edit post' }).click()
+  const onPage = [
+    '[data-reply-cancel]',
+    '#replyErr',
+    '#submitReply',
+    `form[data-id="${post}"] [data-edit-close]`,
+  ]
+  expect(await controls(onPage)).toEqual([])
+})
+
 test('a post that holds nothing but a link shows it', async ({ town, memberPage }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const link = `https://news.example/${ada.id}`

@@ -49,6 +49,43 @@ test('the bell counts what is new, leads there, and keeps what waits for an answ
   await expect(page.locator('#tavActivityPanel')).not.toContainText('Bola')
 })
 
+test('an alert leads to the comment that it speaks of, whatever stands above it', async ({
+  town,
+  memberPage,
+}) => {
+  const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
+  const post = await publish(town, ada, 'Market day')
+  await town.sql(`update threads set images = array[$2] where id = $1`, [
+    post,
+    `${ada.id}/${'a'.repeat(32)}.jpg`,
+  ])
+  for (let n = 1; n <= 15; n++) await comment(town, ada, post, `Say ${n}`)
+  await comment(town, bola, post, 'Are there yams?')
+  await comment(town, ada, post, 'Yes.')
+
+  const page = await memberPage(ada)
+  const photo = gate()
+  await page.route(/\/a{32}/, async (route) => {
+    await photo.opened
+    await route.fulfill({ path: 'tests/journeys/files/portrait.jpg' })
+  })
+  await page.goto('/')
+  const told = page.getByText('Are there yams?')
+  const follow = async () => {
+    await bell(page).tap()
+    await page.getByRole('link', { name: /Bola O. commented on your post/ }).tap()
+    await expect(told).toBeInViewport()
+  }
+  await follow()
+  photo.open()
+  await expect(page.locator('#threadView .gallery img')).toHaveJSProperty('complete', true)
+  await expect(told).toBeInViewport()
+
+  // The post is open already.
+  await page.evaluate(() => scrollTo(0, 0))
+  await follow()
+})
+
 test('the settings show as soon as their code has come, however late', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   const code = gate()
