@@ -74,7 +74,10 @@ const somebodyNew = () => html`
     options: [['', 'Choose a member…'], ...found()],
     chosen: (id) => (chosen = id),
   })}
-  <div><button class="btn" type="button" data-social-follow-select>Request to follow</button></div>`
+  <div class="row-of">
+    <button class="btn" type="button" data-social-follow-select>Request to follow</button>
+    <button class="btn plain" type="button" data-members-directory>Member profiles</button>
+  </div>`
 
 /** Those of the same name are told apart by their area. */
 const found = () =>
