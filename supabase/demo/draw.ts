@@ -41,7 +41,11 @@ const takenBy: Record<string, number> = {
   borehole: 26,
 }
 
+/** The photo of their work that artisans show in the directory. */
+const workOf: Record<string, number> = { tailor: 9, 'computer-class': 12, weaving: 13 }
+
 const folder = join(import.meta.dirname, 'photos')
+const work = join(import.meta.dirname, 'artisan-work')
 const films = join(import.meta.dirname, 'creator-review')
 const memberId = (number: number | string) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
 
@@ -81,6 +85,12 @@ try {
   for (const [number, face] of Object.entries(faces)) {
     const name = `avatar-${memberId(number).replaceAll('-', '').slice(0, 24)}`
     await savePhoto(number, name, svg(face, 80, 80), [320, 320], 144)
+  }
+  await rm(work, { recursive: true, force: true })
+  for (const [name, number] of Object.entries(workOf)) {
+    const path = join(work, memberId(number), `${memberId(number)}.webp`)
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, await picture(page, svg(scenes[name]!, 800, 600), 800, 600))
   }
   await save(16, 'drum-practice.webm', await recording(page, 2))
   await rm(films, { recursive: true, force: true })

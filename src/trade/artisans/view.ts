@@ -153,10 +153,20 @@ function results() {
 }
 
 const card = (artisan: Artisan) => {
-  const { user_id, business_name, display_name, address, area, phone, description, availability } = artisan
+  const {
+    user_id,
+    business_name,
+    display_name,
+    address,
+    area,
+    phone,
+    description,
+    availability,
+    photo_path,
+  } = artisan
   const own = isMine(user_id)
   const experience = experienceOf(artisan)
-  return html`<article class="card stack art-card" data-artisan=${user_id}>
+  return html`<article class="card stack art-card ${photo_path ? 'has-photo' : ''}" data-artisan=${user_id}>
     ${photo(artisan)}
     <p><span class="tag">${workOf(artisan)}</span></p>
     <div>
@@ -174,7 +184,7 @@ const card = (artisan: Artisan) => {
 
 const photo = ({ photo_path, business_name }: Artisan) => {
   const address = directory.photos.get(photo_path)
-  return html`<div class="art-photo ${photo_path ? 'has-photo' : ''}">
+  return html`<div class="art-photo">
     ${icon('artisans')}<small>Work photo not added</small>
     ${
       address
