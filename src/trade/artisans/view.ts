@@ -23,7 +23,7 @@ export function drawDirectory(section: HTMLElement): void {
         <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
         <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
       </div>
-      <ol class="art-steps"><li>Choose the work</li><li>Enter an address</li><li>Contact the worker</li></ol>
+      <ol class="stages"><li>1. Choose the work</li><li>2. Enter an address</li><li>3. Contact the worker</li></ol>
       ${panelArea()}${searchForm()}
       <div class="row-of">
         <h2>${heading(isMember)}</h2>
