@@ -1,3 +1,4 @@
+import type { Sign } from '../../ui/icon'
 import type { MemberId } from '../state'
 
 // How a feature and the core meet. A feature is a folder with an `about.ts`: facts that everybody loads. Its code comes
@@ -11,8 +12,8 @@ export interface Entry {
   who?: Who
   /** Who sees it in the menus; those who have a way here unless set. */
   shownTo?: Who
-  /** A sign of the sheet in `site/index.html`, or the path of one drawn for 24 × 24; the sign with the entry's name unless set. */
-  icon?: string
+  /** The sign with the entry's name unless set. */
+  icon?: Sign
   /** Its line in the site's menu: where, and what it says. The lines stand ten apart. */
   menu?: [order: number, label: string]
   /** The same under "Moderator tools", and what the site's owner reads there instead. */

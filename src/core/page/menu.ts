@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { openDialog } from '../../ui/dialog'
 import { byId, draw } from '../../ui/draw'
-import { icon } from '../../ui/icon'
+import { icon, type Sign } from '../../ui/icon'
 import { bringUp } from '../../ui/motion'
 import type { Entry } from '../features/feature'
 import { added, collected, records } from '../features/features'
@@ -59,7 +59,7 @@ function waiting() {
   return sum ? html`<span class="count">${sum}<span class="sr"> waiting</span></span>` : nothing
 }
 
-const sign = ({ name, icon: drawn = name }: Item) => icon(drawn)
+const sign = ({ name, icon: drawn = name as Sign }: Item) => icon(drawn)
 
 /** From this line on the menu is about the member, no longer about the town. */
 const MEMBERS_OWN = 130
