@@ -1,7 +1,9 @@
 import { nowTalks } from '../playing'
+import { comeIn, goOut } from './here'
 import type { OwnTrack } from './own-track'
 import { isSound, type Source, type Track } from './tracks'
 
+export { isInRoom } from './here'
 export {
   type Facing,
   OwnTrack,
@@ -107,6 +109,7 @@ export class Room {
       )
     })
     if (this.over) return false
+    comeIn(this)
     try {
       const line = await connect(pass, this.hearer)
       if (this.over) {
@@ -116,6 +119,7 @@ export class Room {
       this.line = line
       for (const event of RETURNS) document.addEventListener(event, this.hearAgain)
     } catch (error) {
+      goOut(this)
       if (this.over) return false
       this.state = 'left'
       throw error
@@ -174,6 +178,7 @@ export class Room {
 
   private close(): void {
     this.state = 'left'
+    goOut(this)
     this.silenced()
     for (const event of RETURNS) document.removeEventListener(event, this.hearAgain)
     for (const player of this.players.values()) player.srcObject = null
