@@ -4,8 +4,13 @@ import { HOUR, MINUTE, ms } from '../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST = { title: 120, description: 1000, summary: 2000 }
+/** The table that keeps them. */
+export const KEPT_IN = 'live_sessions'
 
-/** A live class or meeting, as the page knows it. */
+/**
+ * A live class or meeting, as the page knows it. A class here is one such session; those with members and homework are in
+ * `src/learning/classroom`.
+ */
 export interface LiveSession {
   id: string
   hostId: MemberId

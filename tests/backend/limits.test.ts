@@ -45,42 +45,47 @@ test.each(inserts)('page and database agree how long %s may be', async (_, most,
   expect(await write(most + 1)).toBeTypeOf('string')
 })
 
-// Whoever takes a feature out need not come here.
-const rules = import.meta.glob<{ LONGEST: Record<string, unknown> }>('../../src/*/**/rules.ts')
-const rulesOf = (feature: string) => rules[`../../src/${feature}/rules.ts`]
+// Every `rules.ts` that says how long a form's texts may be names the table that keeps them.
+interface Limits {
+  LONGEST?: Record<string, number | Record<string, number>>
+  KEPT_IN?: string | Record<string, string>
+}
+const rules = import.meta.glob<Limits>('../../src/**/rules.ts', { eager: true })
+type Form = [table: string | undefined, file: string, longest: object]
+const forms = Object.entries(rules).flatMap(([file, { LONGEST: longest, KEPT_IN: tables }]): Form[] => {
+  if (typeof longest !== 'object') return []
+  if (typeof tables !== 'object') return [[tables, file, longest]]
+  return Object.entries(longest).map(([form, texts]) => [tables[form], file, texts as object])
+})
 
-test.each(
-  [
-    ['app.artisans', 'trade/artisans'],
-    ['tav_market_items', 'trade/market'],
-    ['town_events', 'community/calendar'],
-    ['ad_requests', 'moderation/sponsors'],
-    ['live_sessions', 'live'],
-    ['challenges', 'moderation/challenges'],
-    ['app.shops', 'trade/shop', 'shop'],
-    ['app.shop_branches', 'trade/shop', 'branch'],
-    ['app.shop_items', 'trade/shop', 'item'],
-    ['app.heritage_entries', 'community/heritage'],
-    ['app.home_abroad_members', 'community/abroad'],
-    ['dc_classes', 'learning/classroom', 'class'],
-    ['dc_materials', 'learning/classroom', 'lesson'],
-    ['dc_assignments', 'learning/classroom', 'homework'],
-    ['dc_submissions', 'learning/classroom', 'answer'],
-    ['dc_quizzes', 'learning/classroom', 'quiz'],
-    ['dc_announcements', 'learning/classroom', 'notice'],
-    ['dc_posts', 'learning/classroom', 'post'],
-    ['dc_events', 'learning/classroom', 'entry'],
-  ].filter(([, feature]) => rulesOf(feature!)),
-)('the form for %s lets members write as much as the database keeps', async (table, feature, form) => {
-  const { LONGEST: all } = await rulesOf(feature!)!()
-  const longest = form ? all[form] : all
+test.each(forms)('%s keeps as much as the form of %s lets members write', async (table, _, longest) => {
   const checks = await town.sql<{ rule: string }>(
     `select pg_get_constraintdef(oid) as rule from pg_constraint where contype = 'c' and conrelid = $1::regclass`,
     [table],
   )
   const kept = checks.flatMap(({ rule }) => [...rule.matchAll(/char_length\((\w+)\) <= (\d+)/g)])
   const most = Object.fromEntries(kept.map(([, column, size]) => [column, Number(size)]))
-  expect(most).toMatchObject(longest as object)
+  expect(most).toMatchObject(longest)
+})
+
+// Other limits stand in a function. Whoever takes a feature out need not come here.
+type Numbers = Record<string, number & Record<string, number>>
+const conditions: [name: string, feature: string, holds: (limits: Numbers) => string[]][] = [
+  ['app.amount_due', 'trade/payments', ({ LIMITS }) => [`< ${LIMITS!.least} `, `> ${LIMITS!.most} `]],
+  ['app.check_video', 'creators/videos', ({ MOST }) => [`> ${MOST!.seconds! + 1} `, `> ${MOST!.caption} `]],
+  ['public.tav_viveverove_save', 'creators/music', ({ MOST_OWN }) => [`>= ${MOST_OWN} `]],
+]
+const known = conditions.flatMap(([name, feature, holds]) => {
+  const limits = rules[`../../src/${feature}/rules.ts`]
+  return limits ? [[name, holds(limits as Numbers)] as const] : []
+})
+
+test.each(known)('%s holds to the limits that the page tells: %j', async (name, holds) => {
+  const [row] = await town.sql<{ text: string }>(
+    'select prosrc as text from pg_proc where oid = $1::regproc',
+    [name],
+  )
+  for (const condition of holds) expect(row!.text).toContain(condition)
 })
 
 test('the largest clip of the page fits into the bucket', async () => {

@@ -2,6 +2,8 @@
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST = { introduction: 280, country: 40, teach: 120, learn: 120 }
+/** The table that keeps them. */
+export const KEPT_IN = 'app.home_abroad_members'
 
 export const TOPICS = [
   {

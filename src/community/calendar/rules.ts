@@ -3,6 +3,8 @@ import { DAY, fmtDate, HOUR, lagosDay, MINUTE, SECOND } from '../../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST = { title: 120, place: 160, details: 2000 }
+/** The table that keeps them. */
+export const KEPT_IN = 'town_events'
 
 export interface TownEvent {
   id: string

@@ -11,6 +11,8 @@ export const LONGEST: Record<string, number> = {
   date_note: 150,
   credit: 160,
 }
+/** The table that keeps them. */
+export const KEPT_IN = 'app.heritage_entries'
 
 export const COLLECTIONS = {
   history: 'History & timeline',

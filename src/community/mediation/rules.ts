@@ -150,10 +150,6 @@ export const sharedGround = ({ review_a, review_b }: Room) =>
 export const cleanCode = (typed: string) =>
   /^[\da-f\s-]*$/i.test(typed) ? typed.replace(/[\s-]/g, '').toLowerCase() : typed
 
-/** The room is closed to this member: nothing of it stays on the page. */
-export const closesRoom = (refusal: string) =>
-  /room is private|sign in|adult members|account cannot|room is not available/i.test(refusal)
-
 // ---- Reviewers
 
 /** A reviewer from outside whom a moderator proposes. Without one only the last three are there. */

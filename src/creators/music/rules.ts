@@ -72,6 +72,10 @@ const FORMATS: Record<string, string | undefined> = {
 export const typeOf = (name: string) => FORMATS[endingOf(name)]
 export const ACCEPTED = [...Object.values(FORMATS), ...Object.keys(FORMATS).map((one) => `.${one}`)].join()
 
+/** How many recordings each member may have in the library. */
+export const MOST_OWN = 5
+export const TOO_MANY = `Up to ${MOST_OWN} recordings per member. Remove an older upload to make room.`
+
 const MB = 1024 * 1024
 /** The heaviest recording; the site's owner may add longer songs. */
 export const MOST = 50 * MB

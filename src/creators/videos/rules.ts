@@ -73,12 +73,14 @@ export const PACKAGES = [
 // ---- A new video
 
 export const MOST = { seconds: 1200, megabytes: 500, caption: 400, hashtags: 15 }
+export const MOST_MINUTES = MOST.seconds / 60
 const MB = 1024 * 1024
 
 /** Why a file cannot be a video here, before it is read. */
 export function problemWithFile({ type, size }: Blob): string | undefined {
   if (!type.startsWith('video/')) return 'Choose a supported video file.'
-  if (size > MOST.megabytes * MB) return 'This file is larger than 500 MB. Choose a smaller video.'
+  if (size > MOST.megabytes * MB)
+    return `This file is larger than ${MOST.megabytes} MB. Choose a smaller video.`
 }
 
 /** The same once a player has read it. */
@@ -86,7 +88,7 @@ export function problemWithFilm(film: { duration: number; width: number }): stri
   const { duration, width } = film
   if (!Number.isFinite(duration) || duration <= 0) return 'The video duration could not be read. Try an MP4.'
   if (duration > MOST.seconds + 0.5) {
-    return `This video is ${Math.round(duration)} seconds. The current limit is 20 minutes.`
+    return `This video is ${Math.round(duration)} seconds. The current limit is ${MOST_MINUTES} minutes.`
   }
   if (!width) return 'The video format is not supported on this device.'
 }

@@ -25,6 +25,17 @@ export const LONGEST = {
   post: { body: 2000 },
   entry: { title: 140, note: 1000 },
 }
+/** The tables that keep them. */
+export const KEPT_IN = {
+  class: 'dc_classes',
+  lesson: 'dc_materials',
+  homework: 'dc_assignments',
+  answer: 'dc_submissions',
+  quiz: 'dc_quizzes',
+  notice: 'dc_announcements',
+  post: 'dc_posts',
+  entry: 'dc_events',
+}
 
 // ---- Who may
 

@@ -51,10 +51,6 @@ export const allAgreed = (info: Info) => inCall(info).every(({ consented }) => c
 export const isRecorded = (info: Info | undefined, member: string) =>
   Boolean(info && inCall(info).some(({ id, consented }) => id === member && consented))
 
-/** Words of the backend that end a call at once; after all others the page asks again for a while. */
-export const endsCall = (message: string) =>
-  /not available|no longer allowed|finish your profile|sign in/i.test(message)
-
 // ---- The log
 
 export interface LogRow {

@@ -1,3 +1,5 @@
+import type { Fault } from '../../core/backend/backend'
+
 export interface Situation {
   /** The site has a key for pushes, a registered member is here, and this browser has been looked at. */
   isKnown: boolean
@@ -46,8 +48,9 @@ const HELP: Record<Step, string> = {
 const APPLE_SILENT = "Apple didn't answer when signing this phone up for notifications."
 
 /** What the member reads when a step failed. The backend's own sentences are written for members. */
-export function failureOf(step: Step, { name, message }: Error, isApple: boolean): string {
-  if (/Tavro|browser gave/.test(message)) return message
+export function failureOf(step: Step, error: Error, isApple: boolean): string {
+  const { name, message } = error
+  if ((error as Fault).code === 'P0001') return message
   const help = step === 'subscribe' && isApple ? APPLE_SILENT : HELP[step]
   const detail =
     name === 'TimeoutError' ? 'no answer' : `${name && name !== 'Error' ? `${name}: ` : ''}${message}`

@@ -4,6 +4,8 @@ import { DAY, daysAfter, ms } from '../../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST = { title: 120, description: 2000, rules: 2000 }
+/** The table that keeps them. */
+export const KEPT_IN = 'challenges'
 
 type Tables = Database['public']['Tables']
 export type Challenge = Tables['challenges']['Row']

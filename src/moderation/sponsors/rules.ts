@@ -6,6 +6,8 @@ import { daysAfter } from '../../lib/time'
 
 /** How many characters each text may have, as the database allows: a test holds both together. */
 export const LONGEST: Record<string, number> = { contact_name: 80, email: 120, tagline: 120 }
+/** The table that keeps them. */
+export const KEPT_IN = 'ad_requests'
 
 type Tables = Database['public']['Tables']
 export type Sponsor = Tables['sponsors']['Row']

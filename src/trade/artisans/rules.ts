@@ -7,6 +7,8 @@ export const LONGEST: Record<string, number> = {
   description: 400,
   availability: 80,
 }
+/** The table that keeps them. */
+export const KEPT_IN = 'app.artisans'
 
 /** One member's work, as the directory lists it. */
 export interface Artisan {

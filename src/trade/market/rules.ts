@@ -12,6 +12,8 @@ export const LONGEST: Record<string, number> = {
   details: 1500,
   business_name: 100,
 }
+/** The table that keeps them. */
+export const KEPT_IN = 'tav_market_items'
 
 export const CATEGORIES = [
   ['cocoa', 'Cocoa'],

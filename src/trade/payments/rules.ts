@@ -128,9 +128,12 @@ export const typedAmount = whole
 /** "Pay ₦1,500", or the verb alone while there is no amount. */
 export const buttonOf = ({ verb, amount }: Checkout) => (amount > 0 ? `${verb} ${naira(amount)}` : verb)
 
+/** What the database takes, in naira. The site's settings may only narrow it. */
+export const LIMITS = { least: 100, most: 5_000_000 }
+
 export const limitsOf = ({ minNaira, maxNaira }: Settings) => ({
-  least: minNaira || 100,
-  most: maxNaira || 5_000_000,
+  least: Math.max(minNaira || 0, LIMITS.least),
+  most: Math.min(maxNaira || Infinity, LIMITS.most),
 })
 
 /** Why this cannot be paid, and the field that says so. */

@@ -1,3 +1,4 @@
+import { isUnready } from '../../core/backend/backend'
 import { whatsApp } from '../../core/backend/services'
 import { csv } from '../../lib/csv'
 import { contactPhone } from '../../lib/phone'
@@ -11,6 +12,8 @@ export const LONGEST = {
   branch: { name: 80, address: 200 },
   item: { name: 100, sku: 40 },
 }
+/** The tables that keep them. */
+export const KEPT_IN = { shop: 'app.shops', branch: 'app.shop_branches', item: 'app.shop_items' }
 
 export const UNITS = ['piece', 'bag', 'kg', 'litre', 'carton', 'bundle', 'metre', 'tonne']
 export const METHODS = { cash: 'Cash', transfer: 'Transfer', card: 'Card terminal' }
@@ -132,8 +135,7 @@ export function explain(failure: Failure, unanswered = UNCHECKED): string {
   if (message && (code === 'P0001' || failure instanceof Error)) return message
   // Nobody has answered, or something on the way that knows no shop.
   if (!code) return unanswered
-  if (/tav_pos_|schema cache|pgrst202|does not exist/i.test(message))
-    return 'Sale App is not activated yet. Please try again after setup is complete.'
+  if (isUnready(failure)) return 'Sale App is not activated yet. Please try again after setup is complete.'
   if (/duplicate key/i.test(message)) return 'That item code is already used. Choose a different code.'
   if (/check constraint|out of range|invalid input/i.test(message))
     return 'Check your amounts and item details, then try again.'
