@@ -8,7 +8,7 @@ import { state, type Thread, uid } from '../core/state'
 import { isVideo } from '../lib/media'
 import { figure } from '../lib/text'
 import { ms } from '../lib/time'
-import { icon } from '../ui/icon'
+import { icon, type Sign } from '../ui/icon'
 import { timeAgo } from '../ui/time-ago'
 import { whenNear } from '../ui/when-near'
 import { shownByAll } from './fresh'
@@ -119,7 +119,7 @@ export const cardTalk = { section: (_post: Thread, _scope: string): unknown => n
 const feedFooter = (post: Thread, scope: string) =>
   html`${feedTools(post)}${socialLine(post)}${actions(post, scope)}${cardTalk.section(post, scope)}`
 
-const tool = (name: string, sign: string, label: string) =>
+const tool = (name: string, sign: Sign, label: string) =>
   html`<button class="mobile-menu-item" type="button" data-feed-tool=${name}>${icon(sign)}${label}</button>`
 
 const feedTools = (post: Thread) => html`

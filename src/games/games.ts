@@ -52,7 +52,8 @@ const GAMES: Record<string, Game> = {
     label: 'Vezer Uzidudave',
     section: 'arkeloHillsAdventure',
     name: 'The Hills of Arkelo · The Path Home story adventure',
-    // The rescue expedition comes first; its lobby leads on to the run over the hills.
+    // Two games under one name: the rescue of the farmers (`expedition/`) comes first, and its lobby leads on to the run over
+    // the hills (`hills/`).
     load: () => import('./expedition/expedition').then(() => import('./hills/hills')),
   },
 }

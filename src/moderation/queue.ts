@@ -1,4 +1,4 @@
-import { allPages, notSetUp, untyped } from '../core/backend/backend'
+import { allPages, isUnready, untyped } from '../core/backend/backend'
 import type { Feature } from '../core/features/feature'
 import { render } from '../core/page/frame'
 import { hold } from '../core/posts/forum'
@@ -76,7 +76,8 @@ async function readQueue(): Promise<boolean> {
   if (me !== uid()) return true
 
   const answers = [reports, words, log, heldPosts, heldComments, entries, posts, comments]
-  const isWithoutEntries = notSetUp(heldEntries.error)
+  // A town may have taken its challenges out.
+  const isWithoutEntries = isUnready(heldEntries.error)
   queueFailed = answers.some((answer) => answer?.error) || Boolean(heldEntries.error && !isWithoutEntries)
   hold({
     posts: [...(heldPosts.data ?? []), ...(posts?.data ?? [])],

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { svg } from './picture.ts'
 import { scenes } from './scenes.ts'
 
-/** The short films of the demo town's creators: a slow walk into a scene. The names are those in `seeds/creators.sql`. */
+/** The short films of the demo town's creators: a slow walk into a scene. The names are those in `seeds/creators_videos.sql`. */
 const films: [member: number, scene: string][] = [
   [13, 'weaving'],
   [5, 'kitchen-fire'],

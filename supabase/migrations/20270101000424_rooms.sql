@@ -44,7 +44,7 @@ begin
     raise exception 'Insults and phone numbers aren''t allowed in the name of a group.';
   end if;
   if exists (select from chat_groups where lower(name) = lower(new.name)) then
-    raise exception 'There is already a group called %.', new.name;
+    raise exception 'There is already a group called %.', new.name using hint = 'taken';
   end if;
 
   -- A name in another script leaves no letter for the link.

@@ -55,7 +55,7 @@ $$;
 grant execute on function public.srv_room_orders_done to service_role;
 
 -- What a member may send in a room by now, or null when they may not be there: `tavro-entered` asks whenever somebody has
--- come in, for their pass may be older than that. The room `class-<id>` is judged by `app.may_send_in_class(id)`, which
+-- come in, for their pass may be older than that. The room `call-<id>` is judged by `app.may_send_in_call(id)`, which
 -- speaks of the caller; who cannot be judged has no business there.
 create function public.srv_room_rights(p_room text, p_member text) returns text[]
 language plpgsql security definer set search_path = app, pg_temp as $$

@@ -64,11 +64,12 @@ language sql stable security definer set search_path = app, pg_temp as $$
 $$;
 
 -- The member who asks, with a complete profile.
+-- The hint `over` tells the page that the call has ended for this member.
 create function app.call_member() returns uuid
 language plpgsql stable security definer set search_path = app, pg_temp as $$
 begin
   if not app.is_complete(auth.uid()) then
-    raise exception 'Sign in and finish your profile before calling.';
+    raise exception 'Sign in and finish your profile before calling.' using hint = 'over';
   end if;
   return auth.uid();
 end $$;
@@ -82,7 +83,7 @@ begin
   perform app.call_member();
   select * into held from calls where id = p_call for update;
   if not exists (select from call_people where call_id = p_call and member_id = auth.uid()) then
-    raise exception 'This call is not available.';
+    raise exception 'This call is not available.' using hint = 'over';
   end if;
   return held;
 end $$;
@@ -163,7 +164,7 @@ begin
   select * into call from calls where id = p_call and exists (
     select from call_people where call_id = p_call and member_id = me);
   if not found then
-    raise exception 'This call is not available.';
+    raise exception 'This call is not available.' using hint = 'over';
   end if;
   return jsonb_build_object(
     'id', call.id,
@@ -262,7 +263,7 @@ begin
   if p_action = 'accept' then
     -- Two open pages of one member answer at once: one of them is in the call.
     if mine.status = 'accepted' then
-      raise exception 'You have answered this call on another page.';
+      raise exception 'You have answered this call on another page.' using hint = 'answered';
     end if;
     if status not in ('ringing', 'accepted') or app.person_stands(mine) <> 'invited' then
       raise exception 'This call is over.';

@@ -1,6 +1,5 @@
 -- Home & Abroad: members introduce themselves, find each other, and talk in one of four groups. Everything goes through the
--- three functions below. The page shows a refusal only when it says one of these: "Sign in", "Choose", "characters",
--- "phone numbers", "introduction", "Join this group", "Only the author", "paused", "too fast", "respectful".
+-- three functions below.
 
 create table app.home_abroad_circles (
   id     text primary key,

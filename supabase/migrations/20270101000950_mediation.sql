@@ -63,20 +63,21 @@ create index on app.ground_referrals (mail_id);
 
 -- Who may do what -------------------------------------------------------------------------------------------
 
--- The caller, who must be an adult in good standing.
+-- The caller, who must be an adult in good standing. The hint `closed` tells the page that nothing of the room may stay
+-- there.
 create function app.ground_member() returns uuid
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := auth.uid();
 begin
   if me is null then
-    raise exception 'Sign in first.';
+    raise exception 'Sign in first.' using hint = 'closed';
   end if;
   if not app.is_adult(me) then
-    raise exception 'Private rooms are for adult members with a complete profile.';
+    raise exception 'Private rooms are for adult members with a complete profile.' using hint = 'closed';
   end if;
   if app.is_suspended(me) then
-    raise exception 'A suspended account cannot use private rooms.';
+    raise exception 'A suspended account cannot use private rooms.' using hint = 'closed';
   end if;
   return me;
 end $$;
@@ -152,7 +153,7 @@ declare
   both_told boolean := p_room.side_a is not null and p_room.side_b is not null;
 begin
   if place is null then
-    raise exception 'This room is private.';
+    raise exception 'This room is private.' using hint = 'closed';
   end if;
   return jsonb_build_object(
     'id', p_room.id, 'kind', p_room.kind, 'status', p_room.status, 'role', place, 'confirmed', p_room.confirmed,
@@ -311,7 +312,7 @@ begin
     select * into room from ground_rooms where id = p_case for update;
   end if;
   if room.id is null then
-    raise exception 'This room is not available.';
+    raise exception 'This room is not available.' using hint = 'closed';
   end if;
 
   if p_action = 'claim' and me not in (room.person_a, coalesce(room.person_b, room.person_a)) and app.has_duty('mediation')
@@ -595,10 +596,10 @@ begin
   end if;
   place := case when room.id is not null then app.ground_role(room) end;
   if place is null and not is_moderator then
-    raise exception 'This room is private.';
+    raise exception 'This room is private.' using hint = 'closed';
   end if;
   if room.id is null then
-    raise exception 'This room is not available.';
+    raise exception 'This room is not available.' using hint = 'closed';
   end if;
   if p_action = 'status' then
     return app.referral_record(room);

@@ -1,9 +1,6 @@
 -- Community Voting: members ask the town a question with two to six answers. Everybody has one vote a poll, which never
 -- changes, and reads totals alone. No table here is open to anybody: who voted for what leaves the database only as the
 -- caller's own vote.
---
--- The page shows a refusal only when it begins like "Sign in", "You ", "Each ", "Write ", "Use ", "Add ", "Choose ",
--- "Voting ", "Only ", "This poll" or "Please".
 
 create table app.voting_polls (
   id             uuid primary key,

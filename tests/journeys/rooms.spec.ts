@@ -11,6 +11,7 @@ async function openRooms(page: Page) {
   await page.evaluate(() => {
     document.getElementById('chatView')!.classList.remove('tav-chat-mounted')
     document.getElementById('tavChatApp')?.setAttribute('style', 'display: none')
+    return window.TavroChatRooms!.render()
   })
   await expect(page.getByRole('heading', { name: 'Location rooms' })).toBeVisible()
 }
@@ -128,8 +129,8 @@ test('a new message in a joined room shows on every page until the room is opene
 
   await ada.getByRole('button', { name: 'Open chat' }).click()
   await expect(count).toBeHidden()
-  await expect(ada.locator('#chatRoom')).toContainText('Rehearsal at six')
-  await ada.goBack()
+  await expect(ada.locator('#chatRoom')).toContainText('Meleku')
+  await ada.getByRole('link', { name: 'Tavro Arkelo' }).first().click()
   await write(town, tunde, 'area-meleku', 'Bring your drum')
   await expect(count).toBeVisible()
 

@@ -1,3 +1,4 @@
+import { hintOf } from '../../core/backend/call'
 import { care } from '../../core/news/told'
 import { renderPlace } from '../../core/page/frame'
 import { profileComplete, requireProfile } from '../../core/people/rights'
@@ -5,7 +6,7 @@ import { state, uid } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { latestAnswer } from '../../ui/latest'
 import { read, take } from './data'
-import { closesRoom, type Listing, type Room } from './rules'
+import type { Listing, Room } from './rules'
 
 const nothingYet = () => ({
   /** The room that is open; empty while the list shows. */
@@ -68,19 +69,21 @@ export async function load(isNews = false): Promise<void> {
       ground.fault = ''
     })
   } catch (error) {
-    const { message } = error as Error
-    if (!isClosed(message)) ground.fault = message
-    again = setTimeout(load, 10 * SECOND * care())
+    if (!isClosed(error)) {
+      ground.fault = (error as Error).message
+      again = setTimeout(load, 10 * SECOND * care())
+    }
   }
   renderPlace()
 }
 
 /** Whether the refusal closes the room to this member. Then nothing that was read or typed stays. */
-function isClosed(refusal: string): boolean {
-  if (!closesRoom(refusal)) return false
+function isClosed(refusal: unknown): boolean {
+  if (hintOf(refusal) !== 'closed') return false
   typed = {}
   const { listing, isListed } = nothingYet()
-  Object.assign(ground, { data: null, listing, isListed, status: '', fault: refusal })
+  const fault = (refusal as Error).message
+  Object.assign(ground, { data: null, listing, isListed, status: '', fault })
   return true
 }
 
@@ -113,7 +116,7 @@ export async function step(
   } catch (error) {
     // The room may have moved on meanwhile.
     isMissed = true
-    if (member === uid() && !isClosed((error as Error).message)) throw error
+    if (member === uid() && !isClosed(error)) throw error
     return false
   } finally {
     if (member === uid()) {

@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  cleanCode,
-  closesRoom,
-  invitationIn,
-  isExpired,
-  nextStep,
-  type Room,
-  type Side,
-  stepOf,
-} from './rules.ts'
+import { cleanCode, invitationIn, isExpired, nextStep, type Room, type Side, stepOf } from './rules.ts'
 
 const side: Side = { account: 'It rained.', points: ['It rained', '', ''], wanted: 'A roof' }
 const opened = {
@@ -72,5 +63,4 @@ test('an invitation ends by one date, an accepted one by the other', () => {
 test('only a whole id in the address is an invitation', () => {
   expect(invitationIn('?ref=1&review=95000000-0000-4000-8000-0000000000AB')).toMatch(/AB$/)
   expect(invitationIn('?review=95000000-0000-4000-8000-0000000000xy')).toBe('')
-  expect(closesRoom('You have already submitted your side.')).toBe(false)
 })

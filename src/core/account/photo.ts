@@ -13,7 +13,7 @@ import {
   sizeOf,
 } from '../../ui/pictures'
 import { toast } from '../../ui/toast'
-import { notSetUp, rowsChanged } from '../backend/backend'
+import { rowsChanged } from '../backend/backend'
 import { explain } from '../backend/call'
 import { dropPhotos } from '../backend/files'
 import { BUCKET } from '../backend/vocabulary'
@@ -260,11 +260,8 @@ async function save(): Promise<void> {
     if (profileComplete()) goOn()
     toast(`Profile photo saved (${size(blob.size)})`)
   } catch (error) {
-    toast(
-      notSetUp(error as Error)
-        ? 'Profile photos are being set up. Please try again later.'
-        : explain(error, 'Your photo was not saved. Please try again.'),
-    )
+    const unready = 'Profile photos are being set up. Please try again later.'
+    toast(explain(error, 'Your photo was not saved. Please try again.', unready))
   } finally {
     busy = false
     if (byId('ppRow')) paint()

@@ -5,6 +5,8 @@ import type { Client } from '../state'
 export interface Fault {
   code?: string
   message: string
+  /** What the page does about it: `closed` for a room that nobody may see any more. The words may change, this stays. */
+  hint?: string | null
   name?: string
   status?: number
 }
@@ -26,8 +28,9 @@ export const rowsChanged = (result: { error: unknown; data: unknown }) =>
 export const wasUnreached = ({ code, name }: Omit<Fault, 'message'>) =>
   code === '' || name === 'AuthRetryableFetchError' || name === 'FunctionsFetchError'
 
-/** This part of the backend has not been set up on this deployment. */
-export const notSetUp = (error: Fault | null | undefined) => /column|schema cache/i.test(error?.message ?? '')
+/** For minutes after a release, the hosted service does not know its new tables, columns and functions. */
+export const isUnready = (error: { code?: string } | null | undefined) =>
+  /^(PGRST20\d|42P01|42703|42883)$/.test(error?.code ?? '')
 
 type Page<Row> = { data: Row[] | null; error: Fault | null }
 

@@ -1,4 +1,4 @@
-/** What `site/config.js` sets for a deployment. Everything is optional: without an address the page stays unconfigured. */
+/** What `site/public/config.js` sets for a deployment. Everything is optional: without an address the page stays unconfigured. */
 export interface ForumConfig {
   supabaseUrl?: string
   supabaseAnonKey?: string

@@ -4,8 +4,7 @@ import { isMine } from '../../core/people/people'
 import { SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { merged } from '../../ui/merged'
-import { isTalking } from '../../ui/playing'
-import { type End, OwnTrack, Room } from '../../ui/room/room'
+import { type End, isInRoom, OwnTrack, Room } from '../../ui/room/room'
 import { soundIsFor } from '../sound'
 import { act, endForAll, type Message, passTo, type Status, sayGone, sayListening, statusOf } from './data'
 import { Desk } from './desk'
@@ -51,7 +50,7 @@ const BEAT = 28 * SECOND
 /** Call it straight from a tap: it lets the browser play. */
 export async function join(show: Show): Promise<void> {
   if (now.visit) return
-  if (isTalking()) throw new Error('Leave your current call or Live session before joining a DJ show.')
+  if (isInRoom()) throw new Error('Leave your current call or Live session before joining a DJ show.')
   soundIsFor('playback')
   const own = begin(show)
   try {

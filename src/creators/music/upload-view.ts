@@ -3,7 +3,7 @@ import { state } from '../../core/state'
 import { errorLine, field, tick } from '../../ui/field'
 import { STILLS } from '../../ui/pictures'
 import { isSiteOwner } from './record'
-import { ACCEPTED, sizeHelp } from './rules'
+import { ACCEPTED, sizeHelp, TOO_MANY } from './rules'
 import { pauseOrResume, publish, type Upload } from './upload'
 
 export function uploadView({ track, fields, problem, sending }: Upload) {
@@ -79,7 +79,7 @@ export function uploadView({ track, fields, problem, sending }: Upload) {
           true,
         )}
       </fieldset>
-      <small>Up to 5 recordings per member. Remove an older upload to make room.</small>
+      <small>${TOO_MANY}</small>
       ${sending ? transferView(sending) : errorLine(problem)}
       <div class="actions">
         <button class="btn" type="button" data-ss="cancel">${isBusy ? 'Cancel upload' : 'Cancel'}</button>

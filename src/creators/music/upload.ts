@@ -14,7 +14,16 @@ import { dropFiles, RECORDINGS, readOwn, readWords, saveTrack } from './data'
 import { load, loadMyself } from './library'
 import { watchLine, watchSteps } from './line'
 import { change, isSiteOwner, mayUpload, music, say, sayFault, trackOf } from './record'
-import { endingOf, problemWithCover, problemWithRecording, type Track, typeOf, type Words } from './rules'
+import {
+  endingOf,
+  MOST_OWN,
+  problemWithCover,
+  problemWithRecording,
+  TOO_MANY,
+  type Track,
+  typeOf,
+  type Words,
+} from './rules'
 
 // An artist says what a recording is and sends it, or changes the words of one that is in the library.
 
@@ -109,7 +118,6 @@ addEventListener('beforeunload', (event) => isSending() && event.preventDefault(
 // ---- Sending
 
 /** The database counts them too, but only once a recording has travelled. */
-const MOST_OWN = 5
 
 /** How far a recording has come: when only its words are refused, or the answer gets lost, nothing travels again. */
 interface Delivery {
@@ -172,7 +180,7 @@ async function sendFiles(file: File | undefined, cover: File | undefined) {
   if (problem || !file) throw new Failure(problem)
   if (delivery?.file !== file) {
     if ((await readOwn()).length >= MOST_OWN) {
-      throw new Failure('Up to 5 recordings per member. Remove an older upload to make room.')
+      throw new Failure(TOO_MANY)
     }
     if (delivery) void dropFiles([...delivery.arrived])
     delivery = { id: crypto.randomUUID(), file, arrived: new Set() }

@@ -1,4 +1,5 @@
-import { isTalking, nowPlays } from '../../ui/playing'
+import { nowPlays } from '../../ui/playing'
+import { isInRoom } from '../../ui/room/here'
 import { resumed, soundIsFor } from '../sound'
 import { nextStep, STEPS, stepLength } from './rules'
 import { startVoice, type Take } from './take'
@@ -36,7 +37,7 @@ export class Player {
 
   /** Lets the browser play; call it straight from a tap. */
   async ready(): Promise<AudioContext> {
-    if (isTalking()) throw new Error('Leave your live show or call before using Music Studio sound.')
+    if (isInRoom()) throw new Error('Leave your live show or call before using Music Studio sound.')
     if (!('AudioContext' in window)) {
       throw new Error('This browser cannot create music. Try the latest Chrome or Safari.')
     }

@@ -3,7 +3,7 @@ import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { keptFiles } from '../../core/forms/kept-files'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { during } from '../../ui/during'
-import { isTalking } from '../../ui/playing'
+import { isInRoom } from '../../ui/room/here'
 import { statusLine } from '../status-line'
 import { hasDraft, keepSong, readDraft } from './drafts'
 import { FIRST, now, type Settings } from './now'
@@ -113,7 +113,7 @@ function putTake(take: Take | null): void {
 
 async function record(): Promise<void> {
   if (now.recording) return
-  if (isTalking()) throw new Error('Leave your live show or call before recording in Music Studio.')
+  if (isInRoom()) throw new Error('Leave your live show or call before recording in Music Studio.')
   if (!canRecord()) {
     throw new Error('Recording is unavailable here. Open Tavro in the latest Chrome or Safari.')
   }

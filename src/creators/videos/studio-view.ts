@@ -9,7 +9,7 @@ import { icon } from '../../ui/icon'
 import { STILLS } from '../../ui/pictures'
 import type { Film } from './film'
 import type { Fields } from './publish'
-import { CATEGORIES, categoryName, MOST } from './rules'
+import { CATEGORIES, categoryName, MOST, MOST_MINUTES } from './rules'
 import type { Studio, StudioAct } from './studio'
 
 type Kept = ReturnType<typeof keptForm<Fields>>
@@ -73,7 +73,7 @@ const pick = ({ film }: Studio, { canFilm }: Camera, act: StudioAct) => html`
   <div>
     <p>Choose a video from your phone or computer.</p>
     <p>Landscape and portrait videos are welcome.</p>
-    <p>Up to 20 minutes · ${MOST.megabytes} MB.</p>
+    <p>Up to ${MOST_MINUTES} minutes · ${MOST.megabytes} MB.</p>
   </div>
   <label class="btn primary">
     ${icon('video')}Select video<input id="vtuFile" class="sr" type="file" accept="video/*" @change=${act.choose} />
@@ -92,7 +92,7 @@ const record = ({ camera, seconds }: Camera, act: StudioAct) => html`
       ${seconds === null ? 'Start recording' : 'Stop recording'}
     </button>
   </div>
-  <small>Recording stops at 20 minutes.</small>`
+  <small>Recording stops at ${MOST_MINUTES} minutes.</small>`
 
 const details = ({ film, problem }: Studio, { values, take }: Kept, act: StudioAct) => {
   const isUntitled = problem === NO_TITLE

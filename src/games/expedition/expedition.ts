@@ -10,7 +10,17 @@ import type { DifficultyId } from './mission'
 import type { Hero } from './people'
 import { again, begin, leave, pause, press, resume, switchSound, toCheckpoint, toPicture } from './play'
 import { atStake, goesOn } from './saved'
-import { closeLobby, drawLobby, isLobbyOpen, isOwner, now, openLobby, place, setStage, store } from './screen'
+import {
+  closeLobby,
+  drawLobby,
+  isLobbyOpen,
+  isSamePlayer,
+  now,
+  openLobby,
+  place,
+  setStage,
+  store,
+} from './screen'
 import { COUNT } from './trail'
 
 /** The rescue expedition: the lobby of its ten missions, and the mission that is played. */
@@ -133,7 +143,7 @@ onShown(place, (shown) => {
 })
 addEventListener('pagehide', leave)
 addEventListener('tavro-game-access', () => {
-  if (!isOwner()) putAway()
+  if (!isSamePlayer()) putAway()
   setStage()
 })
 expose('TavroExpedition', TavroExpedition)

@@ -18,7 +18,13 @@ export const twoDigits = (chapter: number) => String(chapter + 1).padStart(2, '0
 
 const PANES = { play: 'Play', missions: 'Missions', settings: 'Settings' } as const
 const SLIDERS = 'M4 7h9M17 7h3M4 17h3M11 17h9M15 5v4M9 15v4'
-const SIGNS = { play: 'play', missions: 'place', settings: SLIDERS, story: 'posts', rules: 'feedback' }
+const SIGNS = {
+  play: 'play',
+  missions: 'place',
+  settings: SLIDERS,
+  story: 'posts',
+  rules: 'feedback',
+} as const
 
 export const lobby = (now: Lobby) => html`
   <div class="te-lobby on-sky">

@@ -59,7 +59,7 @@ export function closeLobby() {
 }
 
 export const isLobbyOpen = () => isHere && !now.playing
-export const isOwner = () => owner === memberId()
+export const isSamePlayer = () => owner === memberId()
 
 export function store() {
   if (!owner) return

@@ -12,7 +12,7 @@ import { begin, changeView, end, resume, togglePause, toPicture } from './run'
 import type { Hero } from './runner'
 import type { View } from './scene'
 import {
-  isOwner,
+  isSamePlayer,
   now,
   openJourney,
   place,
@@ -105,7 +105,7 @@ function leave(next = showLobby) {
 // Whose phone loads the page anew goes on at the trails.
 addEventListener('pagehide', () => leave(render))
 addEventListener('tavro-game-access', () => {
-  if (isOwner()) return
+  if (isSamePlayer()) return
   // The run of the last member is kept under their name.
   leave()
   openJourney()

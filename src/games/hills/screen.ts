@@ -73,7 +73,7 @@ export function setStage(pressed = false) {
 
 let owner = ''
 const save = savedGame(() => `tavro-hills-adventure-v1:${owner}`, reopened)
-export const isOwner = () => owner !== '' && owner === memberId()
+export const isSamePlayer = () => owner !== '' && owner === memberId()
 
 save.follow(({ run, highest }) => {
   now.highest = Math.max(now.highest, highest)

@@ -1,4 +1,4 @@
-import { wasUnreached } from '../../core/backend/backend'
+import { isUnready, wasUnreached } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
 import { inTime } from '../../lib/in-time'
 import { SECOND } from '../../lib/time'
@@ -179,7 +179,7 @@ export function onlineRoom<Room extends RoomRecord>(wiring: Wiring<Room>) {
         p_data: data as never,
       })
       const { data: reply, error } = await inTime(request, PATIENCE)
-      if (error && /function/i.test(error.message)) return { error: wiring.notReady }
+      if (isUnready(error)) return { error: wiring.notReady }
       if (error) return { error: wasUnreached(error) ? NO_ANSWER : explain(error, NOT_NOW) }
       const answer = reply as unknown as Room & { notice?: string; error?: string }
       if (answer?.error) return { error: answer.error }

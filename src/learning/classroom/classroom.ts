@@ -23,7 +23,10 @@ import { type ListId, SECTIONS, type SectionId } from './rules'
 import { addEntry } from './schedule'
 import { leaveQuiz, putResultAway, takeQuiz } from './take-quiz'
 
-/** A room over the page in which members teach and learn. */
+/**
+ * A room over the page in which members teach and learn. A class here has members, lessons and homework; the live ones of
+ * `src/live` are single sessions.
+ */
 export const TavroDigitalClassroom = {
   /** The home, or a class and one of its sections. */
   async open(id?: string, section: SectionId | '' = ''): Promise<void> {

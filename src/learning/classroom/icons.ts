@@ -1,7 +1,7 @@
-import { icon } from '../../ui/icon'
+import { icon, type Sign } from '../../ui/icon'
 
 /** Drawings for 24 × 24, by the name that a class keeps; two are on the page's sheet. */
-const DRAWN: Record<string, string> = {
+const DRAWN: Record<string, Sign> = {
   book: 'M12 6c-2-1.6-5-2-8-2v14c3 0 6 .4 8 2 2-1.6 5-2 8-2V4c-3 0-6 .4-8 2zm0 0v14',
   maths: 'M4 7h6M7 4v6M14 7h6M5 15l4 4M9 15l-4 4M14 15.5h6M14 19h6',
   science: 'M9 3h6M10 3v6l-5.4 9A2 2 0 0 0 6.300 21h11.400a2 2 0 0 0 1.700-3L14 9V3M7.500 15h9',

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { attributes } from '../../ui/attributes'
-import { icon } from '../../ui/icon'
+import { icon, type Sign } from '../../ui/icon'
 import { PREVIOUS, STOP } from '../../ui/room/signs'
 import type { LiveSession } from '../rules'
 import { isCameraStarting, STARTING_CAMERA } from './camera'
@@ -95,7 +95,7 @@ function pager() {
   if (!open) return nothing
   const { pages, page, kind } = open
   const what = kind === 'board' ? 'the teaching board' : 'the photo or PDF'
-  const turn = (action: string, sign: string, label: string, name: string, disabled: boolean) =>
+  const turn = (action: string, sign: Sign, label: string, name: string, disabled: boolean) =>
     html`<button class="btn small" type="button" data-action=${action} aria-label=${name} ?disabled=${disabled}>
       ${icon(sign)}${label}
     </button>`

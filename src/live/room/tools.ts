@@ -1,3 +1,4 @@
+import type { Sign } from '../../ui/icon'
 import {
   CAMERA_OFF,
   EXIT_FULL,
@@ -32,7 +33,7 @@ export interface Tool {
   does: [attribute: string, value: string]
   /** What the same is called among the actions of the room, by which others find it too. */
   action?: string
-  sign: string
+  sign: Sign
   label: string
   /** What it says to screen readers, where the label says too little: also how it stands, or what a tap will do. */
   name?: string

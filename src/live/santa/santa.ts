@@ -5,7 +5,8 @@ import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
 import { prefersStill } from '../../ui/motion'
-import { isPlaying, nowPlays } from '../../ui/playing'
+import { isPlaying, isTalking, nowPlays } from '../../ui/playing'
+import { isInRoom } from '../../ui/room/here'
 import { playNote, runningSound, startSound } from '../../ui/sound'
 import { keep, recall, recallJson } from '../../ui/storage'
 import { toVisits, withVisit } from './rules'
@@ -56,9 +57,9 @@ function isBusy(): boolean {
       document.fullscreenElement ||
       isCovered() ||
       ['live', 'session', 'chat'].includes(state.view) ||
-      window.TavroLiveAudioContext?.room ||
-      window.TavroPrivateCalls?.context?.().call ||
-      document.querySelector('.voice-bar, .scroll-sponsor') ||
+      document.querySelector('.scroll-sponsor') ||
+      isInRoom() ||
+      isTalking() ||
       document.activeElement?.matches('input, textarea, select'),
   )
 }

@@ -100,6 +100,8 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   expect(await devicesOn(bolas)).toEqual(['audio'])
   await shot(adas, 'call-voice')
   await expectAccessible(adas)
+  await adas.evaluate(() => window.TavroRoomVoice!.join('area-soriba', 'Soriba'))
+  await expect(toast(adas)).toHaveText('Leave your current call first.')
 
   await press(adas, 'End call')
   await expect(screen(adas)).toHaveCount(0)

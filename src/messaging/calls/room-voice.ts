@@ -3,10 +3,11 @@ import { Refusal } from '../../core/backend/call'
 import { profileComplete } from '../../core/people/rights'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
-import { type End, type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
+import { type End, isInRoom, type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
 import { HANG_UP, MIC_OFF } from '../../ui/room/signs'
 import { toast } from '../../ui/toast'
 import { passTo, roomCall } from './data'
+import { now } from './now'
 import './calls.css'
 
 // The voice call of a room or group: always there, nobody is rung, and whoever may write there hears the others on it.
@@ -27,15 +28,14 @@ let voice: Voice | null = null
 let bar: HTMLElement | undefined
 
 export async function joinVoice(slug: string, name: string): Promise<void> {
-  if (voice?.isIn) {
-    return toast(voice.slug === slug ? 'You are already on this call.' : 'Leave your current call first.')
-  }
+  if (voice?.isIn && voice.slug === slug) return toast('You are already on this call.')
   if (!profileComplete()) return toast('Sign in and finish your profile to use voice calls.')
   if (window.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
+  // One that is still being set up gives way.
+  if (!voice?.isIn) leaveVoice(true)
+  if (now.call || isInRoom()) return toast('Leave your current call first.')
   if (whyNoRoom()) return toast(whyNoRoom())
 
-  // One that is still being set up gives way.
-  leaveVoice(true)
   const room = new Room({
     changed: draw,
     ended(reason) {

@@ -1,5 +1,6 @@
 import { state } from '../../core/state'
 import { ms } from '../../lib/time'
+import type { Sign } from '../../ui/icon'
 
 export interface Notice {
   id: string
@@ -11,7 +12,7 @@ export interface Notice {
 
 /** What stands beside the title and where a tap leads, as `app.add_alerts` explains. */
 export interface Lead {
-  icon: string
+  icon: Sign
   /** The second line. */
   hint: string
   address?: string

@@ -48,6 +48,6 @@ test('a failure names its step, and what the backend says to members stays as it
   expect(failureOf('save', new TypeError('Failed to fetch'), false)).toBe(
     "Tavro couldn't save this device. Please try again. (Step: save, TypeError: Failed to fetch)",
   )
-  const refused = new Error('Finish your Tavro profile first, then turn notifications on.')
+  const refused = Object.assign(new Error('Finish your profile first.'), { code: 'P0001' })
   expect(failureOf('save', refused, false)).toBe(refused.message)
 })

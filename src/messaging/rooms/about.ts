@@ -1,5 +1,7 @@
 import type { About } from '../../core/features/feature'
 
+// The rooms are drawn under the chats, which hide them: what members see of them is the alerts, the search and the moderators'
+// pauses. A room in sight reads its messages, a hidden one asks for nothing.
 export default {
   taps: ['chat-*', 'data-chat-alert'],
   links: ['#chat-'],

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import type { Fault } from '../../core/backend/backend'
-import { explain } from '../../core/backend/call'
+import { explain, hintOf } from '../../core/backend/call'
 import { COLOUR_NAMES, GROUP_COLOURS } from '../../core/backend/vocabulary'
 import { render } from '../../core/page/frame'
 import { isSiteAdminMe } from '../../core/people/rights'
@@ -75,8 +75,7 @@ async function addGroup(event: SubmitEvent): Promise<void> {
 }
 
 function whyNotAdded(error: Fault, name: string): string {
-  if (/already a group|duplicate/.test(error.message))
-    return `There is already a group called ${name}. Names can't be reused.`
+  if (hintOf(error) === 'taken') return `There is already a group called ${name}. Names can't be reused.`
   const mayNot = error.code === '42501'
   return explain(
     error,

@@ -31,14 +31,8 @@ function body() {
   if (!hasProfile()) return gate()
   if (chat.groupsLoaded === false && !chat.groups.length)
     return html`<p class="loading">Loading the chat…</p>`
-  if (chat.groupsLoaded === 'unreached') {
-    return notice('The chat groups could not load', 'Check your connection and try again.')
-  }
-  if (chat.groupsLoaded === 'error') {
-    return notice(
-      "The chat groups aren't switched on yet",
-      'An admin needs to run chat-groups.sql in Supabase. The README explains how.',
-    )
+  if (typeof chat.groupsLoaded === 'string') {
+    return notice('The chat groups could not load', chat.groupsLoaded)
   }
   const open = chat.groups.filter((room) => !room.archived)
   const channels = open.filter((room) => room.kind === 'channel')
@@ -100,7 +94,7 @@ async function joinRoom(id: string, control: HTMLElement): Promise<void> {
   const room = byRoomId(id)
   if (!room) return
   const { error } = await during(control, join(id))
-  const wasIn = error?.message.includes('duplicate')
+  const wasIn = error?.code === '23505'
   if (error && !wasIn) return toast('You could not join this group. Try again.')
   room.joined = true
   if (!wasIn) room.members += 1

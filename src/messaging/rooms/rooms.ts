@@ -68,8 +68,8 @@ function renderChat(): void {
   // It would be open again when the message box comes back.
   if (state.view !== 'chat' || !room || !mayPost(room, chat.mutedUntil)) window.TavroChatEmoji?.close()
   if (state.view !== 'chat') return
-  if (isDue && hasProfile()) void refresh()
   const [homePart, roomPart] = [part('chatHome'), part('chatRoom')]
+  if (hasProfile() && isDue && (isInSight() || chat.groupsLoaded === false)) void refresh()
   show(homePart, !room)
   show(roomPart, Boolean(room))
   if (!room) return draw(homePart, home())
@@ -90,13 +90,17 @@ function part(id: string): HTMLElement {
   return added
 }
 
-/** What the place shows is to be read when the member comes. */
+const isInSight = () => state.view === 'chat' && !byId('chatView')?.classList.contains('tav-chat-mounted')
+
+/** What the place shows is to be read when the member sees it. */
 let isDue = true
 
 async function refresh(): Promise<void> {
-  isDue = state.view !== 'chat'
-  if (isDue) return
-  await Promise.all([loadGroups(), loadChatMeta(), chat.room && loadRoom(chat.room)])
+  isDue = !isInSight()
+  if (!isDue) await Promise.all([loadGroups(), loadChatMeta(), chat.room && loadRoom(chat.room)])
+  // Their names are there for others, who ask for `chatContext`.
+  else if (state.view === 'chat' && chat.groupsLoaded === false) await loadGroups()
+  else return
   renderChat()
 }
 
@@ -106,6 +110,7 @@ export async function openRoom(slug: string): Promise<void> {
   if (!groupOf(slug)) return
   Object.assign(chat, { room: slug, confirm: null, active: null })
   if (chat.unread.delete(slug)) renderChatAlert()
+  if (!isInSight()) return renderChat()
   // The Back button of phone and browser closes the room.
   if (history.state?.tavChat !== slug) history.pushState({ ...history.state, tavChat: slug }, '')
   const read = loadRoom(slug)

@@ -34,7 +34,6 @@ import './prizes.css'
 const desk = {
   book: null as Book | null,
   amounts: null as readonly number[] | null,
-  missing: false,
   failed: false,
   /** Payment details that this admin has opened: in memory alone, until they are paid or somebody else is here. */
   details: new Map<string, BankDetails>(),
@@ -52,9 +51,8 @@ const newest = latestAnswer(uid)
 export async function loadDesk(): Promise<void> {
   if (!isSiteAdminMe()) return
   await newest(Promise.all([readAmounts(), readBook()]), ([read, book]) => {
-    desk.missing = read === 'missing'
     desk.failed = read === null || book === null
-    if (read && read !== 'missing') desk.amounts = read
+    if (read) desk.amounts = read
     desk.book = book ?? desk.book
     renderPlace()
   })
@@ -77,7 +75,6 @@ export function drawPrizes(section: HTMLElement): void {
 
 function body() {
   if (!isSiteAdminMe()) return html`<p>Only admins can see this page.</p>`
-  if (desk.missing) return html`<p>Run prizes.sql in Supabase to switch on prizes.</p>`
   const { book } = desk
   return html`${desk.failed ? failure : nothing}${
     book

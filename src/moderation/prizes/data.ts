@@ -1,4 +1,4 @@
-import { notSetUp, rowsChanged } from '../../core/backend/backend'
+import { rowsChanged } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
 import type { Database } from '../../core/database.types'
 import { state } from '../../core/state'
@@ -8,10 +8,10 @@ type Tables = Database['public']['Tables']
 export type Flag = Tables['prize_flags']['Row']
 export type Run = Tables['prize_runs']['Row']
 
-/** The amounts in the order of their places. 'missing' when the site has no prizes, null without an answer. */
-export async function readAmounts(): Promise<readonly number[] | 'missing' | null> {
+/** The amounts in the order of their places. Null without an answer. */
+export async function readAmounts(): Promise<readonly number[] | null> {
   const { data, error } = await state.sb!.from('prize_settings').select('place,amount').order('place')
-  if (error) return notSetUp(error) ? 'missing' : null
+  if (error) return null
   return data.length
     ? [1, 2, 3].map((place) => data.find((one) => one.place === place)?.amount ?? 0)
     : USUAL_AMOUNTS
