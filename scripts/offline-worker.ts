@@ -96,6 +96,6 @@ export const publicFiles = (folder: string) =>
 
 const sitemap = (address: string) => `<?xml version="1.0" encoding="UTF-8"?>
 <urlset xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">
-  <url><loc>${address}/</loc><lastmod>2026-11-15</lastmod><changefreq>daily</changefreq><priority>1.0</priority></url>
+  <url><loc>${address}/</loc><changefreq>daily</changefreq><priority>1.0</priority></url>
 </urlset>
 `
