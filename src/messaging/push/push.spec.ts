@@ -32,6 +32,9 @@ test('notices come of the kinds that the member chose, until they sign out', asy
     url: `/#post-${post}`,
   })
 
+  // The list above the settings grows by it, and would move what is tapped.
+  await expect(page.getByRole('link', { name: /Bola O\. commented on your post/ })).toBeVisible()
+
   const replies = page.getByRole('checkbox', { name: /comment replies/ })
   // The site answers that nothing was changed.
   await page.route(/push_subscriptions/, (route) => route.fulfill({ json: [] }))
