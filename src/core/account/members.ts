@@ -161,7 +161,8 @@ const line = (row: Registered) => html`<td>
 
 function standing(row: Registered) {
   const suspended =
-    row.ban && `Suspended${Number.isFinite(row.ban.until) ? ` until ${fmtHere(row.ban.until)}` : ''}`
+    row.ban &&
+    `Suspended${Number.isFinite(row.ban.until) ? ` until ${fmtHere(row.ban.until, { year: 'numeric' })}` : ''}`
   const tags = [
     row.verified && html`<span class="tag good">Verified</span>`,
     row.isMod && html`<span class="tag">Moderator</span>`,

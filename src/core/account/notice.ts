@@ -56,7 +56,7 @@ function noticeNow(): Notice | null {
   }
   if (state.ban) {
     const { until, reason } = state.ban
-    const end = Number.isFinite(until) ? ` until ${fmtHere(until)}` : ''
+    const end = Number.isFinite(until) ? ` until ${fmtHere(until, { year: 'numeric' })}` : ''
     const why = reason ? ` Reason: ${reason}` : ''
     return {
       style: 'err',

@@ -108,7 +108,7 @@ function inForce(info: MemberLimits) {
   return html`<p>
       ${
         limits.expires_at
-          ? `Feature limits end ${fmtHere(ms(limits.expires_at))}`
+          ? `Feature limits end ${fmtHere(ms(limits.expires_at), { year: 'numeric' })}`
           : limits.reason
             ? 'Feature limits stay until removed'
             : 'No saved feature limits'
@@ -118,7 +118,7 @@ function inForce(info: MemberLimits) {
       suspension
         ? html`<p>
             Participation suspended: ${suspension.reason} ·
-            ${suspension.until ? `until ${fmtHere(ms(suspension.until))}` : 'until lifted'}
+            ${suspension.until ? `until ${fmtHere(ms(suspension.until), { year: 'numeric' })}` : 'until lifted'}
           </p>`
         : nothing
     }

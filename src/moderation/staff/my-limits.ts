@@ -72,7 +72,7 @@ function inForce({ reason, blocked = [], daily_posts, daily_groups, expires_at }
         : nothing
     }
     <p>
-      ${expires_at ? `Ends ${fmtHere(ms(expires_at))}` : 'Until removed by a moderator'}. Contact a moderator if you need the
+      ${expires_at ? `Ends ${fmtHere(ms(expires_at), { year: 'numeric' })}` : 'Until removed by a moderator'}. Contact a moderator if you need the
       decision reviewed.
     </p>`
 }

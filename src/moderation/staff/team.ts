@@ -36,7 +36,7 @@ export const team: Area<Team> = {
       <summary>Staff activity</summary>
       ${audit.map(
         ({ actor, action, scope, created_at, member }) => html`<p class="as-written">
-          ${actor ?? 'Former member'} · ${action} · ${scope} · ${fmtHere(ms(created_at))}${member ? ` · ${member}` : nothing}
+          ${actor ?? 'Former member'} · ${action} · ${scope} · ${fmtHere(ms(created_at), { year: 'numeric' })}${member ? ` · ${member}` : nothing}
         </p>`,
       )}
       ${audit.length ? nothing : html`<p class="soft">No staff actions recorded.</p>`}
