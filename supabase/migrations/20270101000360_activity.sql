@@ -75,6 +75,8 @@ end $$;
 create function public.tav_activity(p_days timestamptz[], p_before timestamptz) returns jsonb
 language plpgsql stable security definer set search_path = public, app, pg_temp set plan_cache_mode = force_custom_plan as $$
 declare
+  -- In this order stands what happened in the same moment.
+  kinds constant text[] := array['members', 'posts', 'comments', 'chat', 'likes', 'live', 'reports', 'mods'];
   answer jsonb;
 begin
   if not app.is_moderator() then
@@ -85,19 +87,24 @@ begin
   end if;
 
   with done as materialized (
-    select kind, member, post, width_bucket(at, p_days) as day from app.done_since(p_before)
+    select kind, member, at, post, width_bucket(at, p_days) as day from app.done_since(p_before)
   ),
   events as materialized (
     select event from app.events_of(p_days) event
   ),
+  -- Of equal ones comes first what others spoke about first, then what they liked first, then the newest post.
   worth as (
-    select post, sum(case kind when 'posts' then 0.5 else 1 end) as score,
-      count(*) filter (where kind = 'comments') as comments, count(*) filter (where kind = 'likes') as likes
-    from done where day > 0 and post is not null group by post
+    select post, count(*) filter (where kind = 'comments') as comments, count(*) filter (where kind = 'likes') as likes,
+      row_number() over (order by sum(case kind when 'posts' then 0.5 else 1 end) desc,
+        min(at) filter (where kind = 'comments'), min(at) filter (where kind = 'likes'), max(at) desc, post) as place
+    from done join threads on id = post where day > 0 group by post
   ),
+  -- Of equal ones comes first who has posted last, then who has commented first.
   busy as (
     select member, count(*) as total, count(*) filter (where kind = 'posts') as posts,
-      count(*) filter (where kind = 'comments') as comments, count(*) filter (where kind = 'chat') as chat
+      count(*) filter (where kind = 'comments') as comments, count(*) filter (where kind = 'chat') as chat,
+      row_number() over (order by count(*) desc, max(at) filter (where kind = 'posts') desc nulls last,
+        min(at) filter (where kind = 'comments'), min(at), member) as place
     from done where day > 0 and kind in ('posts', 'comments', 'chat') and member is not null group by member
   )
   select jsonb_build_object(
@@ -116,23 +123,17 @@ begin
         from generate_series(1, cardinality(p_days)) number left join done on day = number group by number
       ) days
     ),
-    'people', (
-      select coalesce(jsonb_agg(to_jsonb(first) order by total desc, posts desc, comments desc, member), '[]')
-      from (select * from busy order by total desc, posts desc, comments desc, member limit 5) first
-    ),
-    'discussed', (
-      select coalesce(jsonb_agg(to_jsonb(first) order by score desc, comments desc, post), '[]')
-      from (
-        select worth.* from worth join threads on id = post order by score desc, comments desc, post limit 5
-      ) first
-    ),
+    'people', (select coalesce(jsonb_agg(to_jsonb(busy) - 'place' order by place), '[]') from busy where place <= 5),
+    'discussed', (select coalesce(jsonb_agg(to_jsonb(worth) - 'place' order by place), '[]') from worth where place <= 5),
     'categories', (
       select coalesce(jsonb_object_agg(category, posts), '{}')
       from (
         select category, count(*) as posts from threads where created_at >= p_days[1] group by category
       ) categories
     ),
-    'events', (select coalesce(jsonb_agg(event order by event -> 'at' desc), '[]') from events),
+    'events', (
+      select coalesce(jsonb_agg(event order by event -> 'at' desc, array_position(kinds, event ->> 'kind')), '[]') from events
+    ),
     -- What the lines speak of.
     'posts', (
       select coalesce(jsonb_object_agg(id, array[title, category]), '{}') from threads

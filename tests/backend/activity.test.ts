@@ -82,3 +82,30 @@ test('counts each thing on the day on which the reader’s clock has it', async 
   expect(events[0]!.text).toHaveLength(141)
   expect(posts).toEqual({ [post!.id]: ['Market day', 'discussion'] })
 })
+
+test('lists what is equal in the order in which it came', async () => {
+  const { id: moderator } = await town.member({ moderator: true })
+  const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()].map(
+    ({ id }) => id,
+  )
+  const [first, second] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id, created_at) values
+       ('Rain', 'At last', $1, '2026-05-01T08:00Z'), ('Sun', 'Again', $2, '2026-05-01T09:00Z')
+     returning id`,
+    [ada, bola],
+  )
+  await town.sql(
+    `insert into replies (thread_id, body, author_id, created_at) values ($1, 'Good', $2, '2026-05-01T10:00Z')`,
+    [first!.id, chidi],
+  )
+  await town.sql(`insert into likes (thread_id, user_id, created_at) values ($1, $2, '2026-05-01T09:30Z')`, [
+    second!.id,
+    chidi,
+  ])
+  const [{ answer }] = (await town.as<{ answer: Activity }>(
+    signedIn(moderator, 'aal2'),
+    `select tav_activity('{2026-05-01T00:00Z}', '2026-04-30T00:00Z') as answer`,
+  )) as [{ answer: Activity }]
+  expect(answer.people.map(({ member }) => member)).toEqual([bola, ada, chidi])
+  expect(answer.discussed.map(({ post }) => post)).toEqual([first!.id, second!.id])
+})
