@@ -67,7 +67,7 @@ export async function carryOut(name: string, control: HTMLElement): Promise<void
   if (tap) return void tap(id ?? '', control)
   const place = placeFor(name)
   if (place) {
-    if (isOne(place.who)) return go(place.name)
+    if (isOne(place.who)) return go(place.name, control.dataset.id || null)
     // Of the moderators' tools others need not hear.
     return place.tool ? undefined : toast('This section is for moderators.')
   }

@@ -154,10 +154,12 @@ test('a photo with a caption is entered and withdrawn; a poll shows its answers 
   await moderator.goto('/')
   await (await openTools(moderator)).getByRole('button', { name: /^Reports & review/ }).click()
   await untilHearing(page)
+  await untilHearing(neighbour)
   await moderator.getByRole('button', { name: 'Hide entry' }).click()
   await expect(said(moderator)).toHaveText('Entry hidden. It no longer counts.')
   await expect(moderator.getByRole('button', { name: 'Hide entry' })).toHaveCount(0)
   await expect(own).toContainText('Hidden by a moderator')
+  await expect(neighbour.getByText('From my window')).toBeHidden()
 
   await own.getByRole('button', { name: 'Withdraw' }).click()
   await expect(said(page)).toHaveText("Entry withdrawn. You can enter again while it's open.")

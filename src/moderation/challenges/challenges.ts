@@ -15,6 +15,7 @@ import { drawChallenge } from './view'
 
 function enter(): Promise<void> {
   closeAdmin()
+  state.reporting = null
   return loadChallenges()
 }
 

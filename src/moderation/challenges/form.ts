@@ -97,7 +97,7 @@ const FIELDS: Record<string, (entry: Begun, challenge: Challenge) => unknown> = 
       type: 'url',
       value: begun.fields.values.video_url,
       most: 300,
-      placeholder: 'https://… (YouTube, Instagram, Facebook)',
+      placeholder: 'https://www.tiktok.com/… (or YouTube, Instagram, Facebook)',
       wrong: begun.problem?.field === 'ce-video',
     })}${caption(begun)}`,
   poll: ({ fields }, { poll_options }) => html`<fieldset class="stack">
@@ -131,7 +131,7 @@ const ENTERED = '23505'
 const whyNotSent = (refused?: Fault) =>
   refused?.code === ENTERED
     ? 'You have already entered this challenge.'
-    : explain(refused, 'Your entry was not sent. Check your connection and try again.')
+    : explain(refused, 'Your entry was not sent. Try again.')
 
 async function send(event: Event): Promise<void> {
   event.preventDefault()

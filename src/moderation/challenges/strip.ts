@@ -1,5 +1,4 @@
 import type { Feature } from '../../core/features/feature'
-import { go } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { runCountdowns } from '../../ui/countdown'
 import { settle } from '../../ui/settle'
@@ -26,5 +25,4 @@ export default {
       dispatchEvent(new CustomEvent('tavro-entry-changed', { detail: { ...old, ...entry } })),
   },
   adds: { 'home-top': [20, strip], 'list-top': () => (state.cat === 'challenges' ? strip() : undefined) },
-  taps: { challenge: (id) => go('challenge', id || null) },
 } satisfies Feature
