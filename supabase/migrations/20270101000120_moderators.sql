@@ -79,7 +79,7 @@ begin
       raise exception 'Question writers must be registered adults.';
     end if;
     if tg_op = 'INSERT' and role <> 'writer' and not exists (select from admins where user_id = target) then
-      raise exception 'Only moderators can be given this role.';
+      raise exception 'Only moderators can be given this role, and only by an admin.';
     end if;
   end if;
   return case tg_op when 'DELETE' then old else new end;

@@ -5,6 +5,7 @@ import { memberKnown } from '../features/wake'
 import { state } from '../state'
 import { openHome } from './actions'
 import { closePanels, render } from './frame'
+import { openMenu } from './menu'
 import { advice, findReason, NotLoaded } from './not-loaded'
 
 // Further ways to a feature whose code may not be here yet: a call by name, a window event, an address without a place.
@@ -61,6 +62,7 @@ export function followLink(address: string): void {
 
 /** Goes where an address of the site leads, be it pasted, gone back to, or that of a tapped notice. */
 export function follow(address: string): void {
+  openMenu(false)
   if (!address) return openHome()
   if (openAddress(address)) {
     Object.assign(state, { confirm: null })

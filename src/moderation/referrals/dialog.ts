@@ -5,7 +5,7 @@ import { explain } from '../../core/backend/call'
 import { publicUrl } from '../../core/backend/config'
 import { whatsApp } from '../../core/backend/services'
 import { state } from '../../core/state'
-import { fmtLagos } from '../../lib/time'
+import { fmtDate } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { byId } from '../../ui/draw'
 import { during } from '../../ui/during'
@@ -48,13 +48,7 @@ function content(data: Dashboard) {
   }
   return html`<p class="soft">
       Week beginning
-      ${fmtLagos(Date.parse(`${data.week}T00:00+01:00`), {
-        weekday: undefined,
-        hour: undefined,
-        minute: undefined,
-        day: 'numeric',
-        month: 'short',
-      })}
+      ${fmtDate(Date.parse(`${data.week}T00:00+01:00`), WEEK, 'en-NG')}
       · Monday–Sunday, Nigeria time.
     </p>
     <ul class="rc-figures">
@@ -79,6 +73,7 @@ function content(data: Dashboard) {
     ${data.results.length ? results(data) : nothing}`
 }
 
+const WEEK = { day: 'numeric', month: 'short', timeZone: 'Africa/Lagos' } as const
 const count = (number: number) => number.toLocaleString()
 const linkOf = ({ code }: Dashboard) => (code ? `${publicUrl()}/?ref=${code}` : '')
 

@@ -95,7 +95,7 @@ setInterval(() => {
   const asked = refreshIfDue()
   if (asked) touched = false
 }, 10 * SECOND)
-document.addEventListener('visibilitychange', () => !document.hidden && refreshIfDue())
+document.addEventListener('visibilitychange', () => !document.hidden && refreshTokens())
 
 export default {
   refresh: refreshTokens,

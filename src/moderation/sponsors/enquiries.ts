@@ -32,7 +32,7 @@ function enquiryCard(enquiry: Enquiry) {
       <div class="who-line"><b>${business}</b></div>
       <div class="who-when">
         ${placement === 'banner' ? 'Banner' : '“Supported by” logo'} · ${WEEKS[weeks] ?? `${weeks} weeks`} · from
-        ${fmtDay(preferred_start)} · ${timeAgo(ms(created_at))}
+        ${fmtDay(preferred_start, { day: 'numeric', month: 'short' })} · ${timeAgo(ms(created_at))}
       </div>
     </div>
     ${tagline ? html`<p>“${tagline}”</p>` : nothing}${details(enquiry)}

@@ -74,6 +74,8 @@ const STANDINGS = {
   paused: ['Paused', 'stop'],
 } as const
 
+const dated = (day: string) => fmtDay(day, { day: 'numeric', month: 'short', year: 'numeric' })
+
 function row(sponsor: Sponsor, today: string, clicks: number) {
   const { id, name, tagline, placement, starts_on, ends_on, paused } = sponsor
   const [words, look] = STANDINGS[standing(sponsor, today)]
@@ -88,7 +90,7 @@ function row(sponsor: Sponsor, today: string, clicks: number) {
       </div>
     </td>
     <td data-label="Placement">${placement === 'banner' ? 'Banner' : 'Supported by'}</td>
-    <td data-label="Dates">${fmtDay(starts_on)} – ${fmtDay(ends_on)}</td>
+    <td data-label="Dates">${dated(starts_on)} – ${dated(ends_on)}</td>
     <td data-label="Status"><span class="tag ${look}">${words}</span></td>
     <td data-label="Clicks">${figure(clicks)}</td>
     <td>
