@@ -28,7 +28,7 @@ export interface Report {
 /** One of the functions is the chat's, which this town may not have. */
 async function ask<Answer>(name: string, values: object): Promise<Answer> {
   if (!profileComplete()) throw new Refusal('Sign in and finish registration first.')
-  return call<Answer>(name as Parameters<typeof call>[0], values)
+  return call<Answer>(...([name, values] as Parameters<typeof call>))
 }
 
 export const workers = ({ q, trade, area }: Search, offset: number, review: boolean) =>
