@@ -18,8 +18,9 @@ import { fitToScreen } from './tall-view'
 
 /** Redraws everything from `state`: the frame, and the place where the member is. */
 export function render(): void {
+  settle()
   drawMenus()
-  renderViews()
+  showView()
   draw('panels', keptAdded('panels'))
   renderPlace()
   for (const record of records()) record.everywhere?.()
@@ -56,11 +57,22 @@ export function renderPlace(): void {
     draw('soonView', withoutBackend ? siteSetUp : missing(place))
 }
 
-/** Shows the one section of the current view, after the visitor gate, and keeps the address in step. */
+/** Goes to the place in `state` and shows it; what it holds is drawn by whoever calls. */
 export function renderViews(): void {
+  settle()
+  showView()
+}
+
+/** Decides where the member is, before anything is drawn: the gate, the address, and the feature that hears of it. */
+function settle(): void {
   gate()
-  const place = placeNow()
-  const section = sectionOf(place)
+  writeAddress()
+  enter(placeNow())
+}
+
+/** Shows the one section of the current view. */
+function showView(): void {
+  const section = sectionOf(placeNow())
   for (const one of document.querySelectorAll<HTMLElement>('.main > section[data-place]')) {
     if (!show(one, one === section)) silence(one)
   }
@@ -68,8 +80,6 @@ export function renderViews(): void {
   if (document.activeElement?.closest('[hidden]')) setTimeout(findFocus)
   emptyClosed(section)
   nameView(state.view)
-  writeAddress()
-  enter(place)
 }
 
 /** What not everybody may read leaves the page with the right to it, also where it still shows. */
