@@ -1,5 +1,6 @@
 import { rowsChanged } from '../core/backend/backend'
 import { explain } from '../core/backend/call'
+import { CHANGED_MEANWHILE } from '../core/backend/vocabulary'
 import { readAgain } from '../core/posts/forum'
 import { state } from '../core/state'
 import { byId } from '../ui/draw'
@@ -14,7 +15,7 @@ export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   const { type, id, status } = dataset as { type: string; id: string; status: 'visible' | 'hidden' }
   const table = type === 'thread' ? 'threads' : 'replies'
   if (status === 'visible' && !(await isAsShown(table, id))) {
-    return toast('This was changed a moment ago. Read it again before you approve it.')
+    return toast(CHANGED_MEANWHILE)
   }
   const result = await state.sb!.from(table).update({ status }).eq('id', id).select('id')
   if (!rowsChanged(result)) {

@@ -12,7 +12,9 @@ create table public.town_events (
   -- `pending`: a member's suggestion or a moderator's draft.
   status     text not null default 'pending' check (status in ('published', 'pending')),
   created_by uuid default auth.uid() references auth.users on delete set null,
-  price_kobo int not null default 0 check (price_kobo between 0 and 500000000)
+  price_kobo int not null default 0 check (price_kobo between 0 and 500000000),
+  -- A suggestion that is taken back may come again under its id: by this a moderator knows the one that they have read.
+  created_at timestamptz not null default now()
 );
 create index on public.town_events (starts_at);
 create index on public.town_events (created_by) where status = 'pending';

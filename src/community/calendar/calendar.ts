@@ -184,7 +184,9 @@ export default {
       ]
     }),
     'data-cal-not': changing((id) => [stayAway(id), 'Okay, we’ve taken you off the list.']),
-    'data-cal-publish': changing((id) => [publish(id), 'Published. It’s now on the calendar for everyone.']),
+    'data-cal-publish': eventTap((event) =>
+      calendar.busy ? undefined : change(publish(event), 'Published. It’s now on the calendar for everyone.'),
+    ),
     'data-cal-del-yes': changing((id) => [
       remove(id),
       state.isModerator ? 'Deleted.' : 'Your suggestion was withdrawn.',

@@ -28,6 +28,7 @@ const event = (more: Partial<TownEvent> = {}): TownEvent => ({
   details: '',
   isPublished: true,
   createdBy: null,
+  createdAt: '2026-12-01T00:00:00Z',
   price: 0,
   ...more,
 })

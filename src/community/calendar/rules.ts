@@ -17,6 +17,8 @@ export interface TownEvent {
   details: string
   isPublished: boolean
   createdBy: string | null
+  /** Written as the database does, to the microsecond. */
+  createdAt: string
   /** In kobo; 0 is free. */
   price: number
 }

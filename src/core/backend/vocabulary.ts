@@ -52,6 +52,9 @@ export const NOT_SET_UP = 'This site is being set up. Please check back soon.'
 /** What a button leads to and is not there. */
 export const PART_SET_UP = 'This part of Tavro is being set up. Please check back soon.'
 
+/** Who approves something sends along which version they have read. */
+export const CHANGED_MEANWHILE = 'This was changed a moment ago. Read it again before you approve it.'
+
 /** What members report, in the moderators' lists. */
 export const REPORTED: Record<string, string | undefined> = {
   thread: 'Post',

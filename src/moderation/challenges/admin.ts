@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { wasUnreached } from '../../core/backend/backend'
 import { explain } from '../../core/backend/call'
+import { CHANGED_MEANWHILE } from '../../core/backend/vocabulary'
 import { keptForm } from '../../core/forms/kept-form'
 import { renderPlace } from '../../core/page/frame'
 import { loadAll } from '../../core/posts/forum'
@@ -208,9 +209,13 @@ async function remove(id: string, button: HTMLElement): Promise<void> {
 
 async function setStatus(id: string, button: HTMLElement): Promise<void> {
   const status = button.dataset.status!
-  const isSet = await during(button, setEntryStatus(id, status))
+  const entry = () => opened()?.entries.find((one) => one.id === id)
+  const read = entry()
+  if (!read) return
+  const isSet = await during(button, setEntryStatus(read, status))
   await loadEntries()
-  if (!isSet && opened()?.entries.find((one) => one.id === id)?.status !== status) {
+  if (!isSet && entry() && entry()!.created_at !== read.created_at) return toast(CHANGED_MEANWHILE)
+  if (!isSet && entry()?.status !== status) {
     return toast(board.failed ? UNHEARD : 'That did not work. Make sure two-step login is on.')
   }
   toast(status === 'hidden' ? 'Entry hidden. It no longer counts.' : 'Entry approved')

@@ -142,7 +142,10 @@ export async function change(known: Challenge, { title, description, rules }: Pl
 export const deleteChallenge = async (id: string) =>
   rowsChanged(await state.sb!.from('challenges').delete().eq('id', id).select('id'))
 
-export const setEntryStatus = async (id: string, status: string) =>
-  rowsChanged(await state.sb!.from('challenge_entries').update({ status }).eq('id', id).select('id'))
+/** Whoever withdraws an entry may enter another one under its id: what is approved is the one that was read. */
+export const setEntryStatus = async ({ id, created_at }: Entry, status: string) =>
+  rowsChanged(
+    await state.sb!.from('challenge_entries').update({ status }).match({ id, created_at }).select('id'),
+  )
 
 export const confirmWinners = (id: string) => state.sb!.rpc('confirm_challenge_winners', { p_challenge: id })

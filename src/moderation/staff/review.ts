@@ -69,7 +69,7 @@ const postItem = ({
   <p class="as-written">${closeGaps(body)}</p>
   ${media(images)}
   <div class="mod">
-    ${change('Approve', 'post_status', { id, status: 'visible' })}${change('Hide', 'post_status', { id, status: 'hidden' })}
+    ${change('Approve', 'post_status', { id, status: 'visible', title, body, images })}${change('Hide', 'post_status', { id, status: 'hidden' })}
     ${status === 'visible' ? change(pinned ? 'Unpin post' : 'Pin post', 'post_pin', { id, pinned: !pinned }) : nothing}
   </div>
 </article>`
