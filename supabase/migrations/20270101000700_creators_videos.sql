@@ -65,6 +65,10 @@ grant select, delete, insert (
 ) on public.vantu_videos to authenticated;
 
 
+-- The ids of deleted videos. None comes twice: a moderator who has watched one approves it by its id.
+create table app.deleted_videos (id uuid primary key);
+
+
 -- Whose uploads are closed, by whom and why. The row stays when the block is lifted.
 create table app.upload_blocks (
   id          bigint generated always as identity primary key,
@@ -120,11 +124,15 @@ begin
     or app.can_watch(video);
 end $$;
 
--- What has been approved must not be exchanged for something else.
+-- What has been approved must not be exchanged for something else. What moderators have refused they take away: an address
+-- that was signed before would go on showing it.
 create function app.may_drop_film(p_path text) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+declare
+  video vantu_videos := app.video_with(p_path);
 begin
-  return (app.is_own_film(p_path) or app.is_moderator()) and (app.video_with(p_path)).id is null;
+  return video.id is null and app.is_own_film(p_path)
+    or app.is_moderator() and coalesce(video.status, 'removed') in ('rejected', 'removed');
 end $$;
 grant execute on function app.may_add_film, app.may_see_film, app.may_drop_film to authenticated;
 
@@ -132,7 +140,7 @@ create policy "films: members add their own" on storage.objects for insert to au
   with check (bucket_id = 'creator-review' and app.may_add_film(name));
 create policy "films: those who may watch" on storage.objects for select to authenticated
   using (bucket_id = 'creator-review' and app.may_see_film(name));
-create policy "films: what no video names may go" on storage.objects for delete to authenticated
+create policy "films: what nobody may watch may go" on storage.objects for delete to authenticated
   using (bucket_id = 'creator-review' and app.may_drop_film(name));
 
 
@@ -171,6 +179,9 @@ begin
     and (picture ->> 'mimetype' = 'image/jpeg' and (picture ->> 'size')::bigint <= 1000000) is not true
   then
     raise exception 'Choose another thumbnail.';
+  end if;
+  if exists (select from deleted_videos where id = new.id) then
+    raise exception 'This video was deleted. Choose it again to send it once more.';
   end if;
   perform app.keep_pace('videos', 30, '1 day');
 
@@ -231,6 +242,7 @@ begin
   end if;
   if tg_op = 'DELETE' then
     delete from tav_creator_review_notifications where video_id = old.id;
+    insert into deleted_videos (id) values (old.id) on conflict do nothing;
   elsif new.status = 'processing' then
     insert into tav_creator_review_notifications (recipient_id, title, video_id)
     select user_id, 'New video to review: ' || app.video_title(new), new.id from admins order by user_id;

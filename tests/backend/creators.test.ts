@@ -110,6 +110,16 @@ test('a new video waits for a moderator, whatever the page says, and no other fi
   expect(await town.as(people.moderator!, insertion(row(own)))).toMatchObject([{ status: 'published' }])
 })
 
+test('a moderator approves the film that they have watched, or none', async () => {
+  const [watched, other] = [await film(ada), await film(ada)]
+  const [video] = await town.as<{ id: string }>(people.creator!, insertion(row(watched)))
+  await town.as(people.creator!, `delete from vantu_videos where id = '${video!.id}'`)
+  const exchange = insertion(row(other, { id: video!.id }))
+  expect(await town.try(people.creator!, exchange)).toContain('This video was deleted.')
+  const approve = `select tav_creator_review_decide('${video!.id}', 'approved', 'Well done')`
+  expect(await town.try(people.moderator!, approve)).toBe('This video was deleted by its creator.')
+})
+
 test.each<[what: string, more: () => Promise<object>, refused: string]>([
   [
     'film of another member',
@@ -187,6 +197,9 @@ test('who may delete a video, and its film only afterwards', async () => {
     'creator, moderator',
   )
   expect(await town.whoMay(people, drop)).toBe('')
+  // Addresses that were signed before would go on showing what moderators have refused.
+  await town.sql(`update vantu_videos set status = 'rejected' where id = '${video}'`)
+  expect(await town.whoMay(people, drop)).toBe('moderator')
   await town.sql(`delete from vantu_videos where id = '${video}'`)
   expect(await town.whoMay(people, drop)).toBe('creator, moderator')
 })

@@ -104,7 +104,7 @@ export async function deleteVideo({ id, storage_path, thumb_path }: Video): Prom
   await dropFilms([storage_path, thumb_path])
 }
 
-/** Takes away what no video names; the database keeps every other. */
+/** Takes away what no video names, and what moderators have refused; the database keeps every other. */
 export async function dropFilms(paths: (string | null | undefined)[]): Promise<void> {
   const named = paths.filter((path): path is string => Boolean(path))
   if (!named.length) return
@@ -179,12 +179,20 @@ export const readReviews = () =>
     'Could not load private reviews. Use your moderator account and two-step sign-in.',
   )
 
-export const decide = (id: string, action: string, reason: string) =>
-  ask(
-    'tav_creator_review_decide',
-    { p_video: id, p_action: action, p_reason: reason },
-    'Could not save the decision.',
-  )
+type Files = Pick<Video, 'id' | 'storage_path' | 'thumb_path'>
+
+/** What is refused goes with its files, also when the answer got lost or somebody else was faster. */
+export async function decide(video: Files, action: string, reason: string): Promise<void> {
+  try {
+    await ask(
+      'tav_creator_review_decide',
+      { p_video: video.id, p_action: action, p_reason: reason },
+      'Could not save the decision.',
+    )
+  } finally {
+    if (action !== 'approved') void dropFilms([video.storage_path, video.thumb_path])
+  }
+}
 
 export const liftBlock = (member: string, reason: string) =>
   ask('tav_creator_unblock', { p_user: member, p_reason: reason }, 'Could not save the decision.')
@@ -193,8 +201,13 @@ export type Reported = Rows<'vantu_admin_queue'>[number]
 export const readReported = () =>
   ask<Reported[]>('vantu_admin_queue', { p_limit: 60 }, 'Could not load the queue.')
 
-export const moderate = (id: string, action: string) =>
-  ask('vantu_moderate', { p_video: id, p_action: action }, 'Could not moderate.')
+export async function moderate(video: Reported, action: string): Promise<void> {
+  try {
+    await ask('vantu_moderate', { p_video: video.video_id, p_action: action }, 'Could not moderate.')
+  } finally {
+    if (action === 'remove') void dropFilms([video.storage_path, video.thumb_path])
+  }
+}
 
 // ---- Money
 

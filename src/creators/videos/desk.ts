@@ -200,7 +200,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
             ?disabled=${action === 'approved' && !films.of(video.storage_path)}
             @click=${(event: Event) =>
               withReason(event, id, usual, 'Give a clear reason for this decision.', (reason) =>
-                decide(id, action, reason),
+                decide(video, action, reason),
               )}
           >
             ${label}
@@ -351,8 +351,9 @@ export const moderateReported = (action: string, { dataset }: HTMLElement) =>
   settle(
     action,
     async () => {
-      await moderate(dataset.vtModVideo!, action)
-      if (action === 'remove') forgetVideo(dataset.vtModVideo!)
+      const video = reported.content!.find(({ video_id }) => video_id === dataset.vtModVideo)!
+      await moderate(video, action)
+      if (action === 'remove') forgetVideo(video.video_id)
     },
     reported.load,
   )
