@@ -19,7 +19,7 @@ begin
       'member_count', (select count(*) from chat_places where chat_id = own_group.id and status = 'joined'),
       'report_count', case when mine.status = 'joined' and (select app.is_site_admin()) then (
         select count(*) from messages join message_reports on message_id = id
-        where chat_id = own_group.id and removed_at is null) else 0 end
+        where chat_id = own_group.id and removed_at is null and author_id <> me) else 0 end
     ) order by mine.status, chat.last_at desc), '[]')
     from chat_places mine
     join member_groups own_group on own_group.id = mine.chat_id
@@ -52,7 +52,7 @@ begin
         'created_at', message.created_at,
         'removed_at', message.removed_at,
         'reported', exists (select from message_reports where message_id = message.id and member_id = me),
-        'reports', case when runs then (select count(*) from message_reports where message_id = message.id) else 0 end
+        'reports', case when runs and message.author_id <> me then (select count(*) from message_reports where message_id = message.id) else 0 end
       ) order by message.created_at, message.id), '[]')
       from (select * from messages where chat_id = p_group order by created_at desc, id limit 150) message
       left join profiles author on author.id = message.author_id

@@ -227,7 +227,8 @@ begin
         'created_at', created_at,
         'removed_at', removed_at,
         'reported', exists (select from home_abroad_reports where message_id = id and member_id = p_member),
-        'reports', (select count(*) from home_abroad_reports where message_id = id)
+        -- Nobody learns of reports about their own words.
+        'reports', case when author_id = p_member then 0 else (select count(*) from home_abroad_reports where message_id = id) end
       ) order by created_at, id), '[]')
       from app.circle_messages(p_circle, (p_known ->> 'messages')::timestamptz)
     )
@@ -283,9 +284,10 @@ begin
       perform app.keep_pace('chat reports', 30, '1 minute');
       insert into home_abroad_reports (message_id, member_id) values (message.id, me) on conflict do nothing;
       if found then
-        update home_abroad_messages set changed_at = clock_timestamp() where id = message.id;
         perform app.report_author(message.author_id, 'A message in a Home & Abroad group.');
       end if;
+      -- Nobody else's page is told, and the author's would see the message come again. The reporter gets the whole view.
+      return app.circle_view(p_circle, me, null);
     else
       if message.author_id <> me and not app.is_site_admin() then
         raise exception 'Only the author can remove this message.';

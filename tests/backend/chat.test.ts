@@ -417,6 +417,28 @@ describe('a group', () => {
     expect(await town.try(signedIn(creator), invite, [id, { members: [people[49]] }])).toHaveLength(1)
   })
 
+  // In a group of two the number would name who has reported.
+  test('tells nobody of reports about their own words, and the moderators of both', async () => {
+    const [creator, member] = [await someone(), await someone()]
+    const { id } = await create(creator, { name: 'Two of us', members: [member] })
+    await ask(member, `member_group_action('accept', $1)`, id)
+    await ask(creator, `tav_chat_send('group', $1, 'A threat', p_id => $2)`, id, uuid(60))
+    await town.as(
+      signedIn(member),
+      `insert into reports (target_type, target_id, reason, details) values ('member', $1, 'threat', 'He waits for me')`,
+      [creator],
+    )
+    await ask(member, `tav_chat_message_action('report', $1)`, uuid(60))
+    expect(await ask(creator, `tav_chat_moderation('group', $1)`, id)).toEqual([])
+    expect(await ask(creator, `member_group_snapshot($1)`, id)).toMatchObject({ messages: [{ reports: 0 }] })
+    expect(await town.sql('select reason, details from reports where target_id = $1', [creator])).toEqual([
+      {
+        reason: 'threat',
+        details: expect.stringMatching(/^He waits for me\nA message in a private conversation\./),
+      },
+    ])
+  })
+
   test('is closed to messages and new members, and opens again', async () => {
     const [creator, member, invited] = [await someone(), await someone(), await someone()]
     const { id } = await create(creator, { name: 'Choir', members: [member, invited] })
