@@ -6,6 +6,7 @@ import { isVideo } from '../../lib/media'
 import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
+import { whenNear } from '../../ui/when-near'
 import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
   ANY,
@@ -50,7 +51,7 @@ export function drawTalent(section: HTMLElement): void {
         <div><button class="btn primary" type="button" data-talent-new>+ Share my talent</button></div>
         <span class="tl-emblem" aria-hidden="true">✦</span>
       </div>
-      <p>
+      <p class="soft">
         A place for Arkelo creatives at home and abroad. Show your work, learn from each other and find people to
         collaborate with.
       </p>
@@ -73,22 +74,18 @@ const list = (
   options: ReturnType<typeof any>,
 ) => choice({ name, label, options, value: wanted.search[what], chosen: searchFor(what) })
 
-const filters = () => html`<div class="card stack">
-  <div class="find-by">
-    ${field({
-      name: 'talentSearch',
-      type: 'search',
-      label: 'Find a talent',
-      value: wanted.search.text,
-      most: 100,
-      placeholder: 'Try singer, fashion, coding or a name…',
-      typed: searchFor('text'),
-    })}
-    ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
-  </div>
-  <div>
-    <button class="btn" type="button" data-talent-mine aria-pressed=${wanted.mine}>My work</button>
-  </div>
+const filters = () => html`<div class="card tl-find">
+  ${field({
+    name: 'talentSearch',
+    type: 'search',
+    label: 'Find a talent',
+    value: wanted.search.text,
+    most: 100,
+    placeholder: 'Try singer, fashion, coding or a name…',
+    typed: searchFor('text'),
+  })}
+  ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
+  <button class="btn" type="button" data-talent-mine aria-pressed=${wanted.mine}>My work</button>
   <details>
     <summary>More filters</summary>
     <div class="pair">
@@ -114,7 +111,7 @@ const card = (one: Showcase) => {
       <button class="name" type="button" data-member-profile=${authorId}>${nameOf(authorId)} →</button>
       <p class="soft">${place} · ${offer}</p>
       <p class="as-written">${clip(closeGaps(description), 300)}</p>
-      <div class="actions">
+      <div class="tl-acts">
         <button class="btn" type="button" data-open=${id}>View & comment</button>
         ${
           isMine(authorId)
@@ -136,7 +133,7 @@ function gallery({ media, headline }: Showcase) {
           ${
             isVideo(path)
               ? html`<video
-                  src=${photoUrl(path)}
+                  src=${whenNear(`${photoUrl(path)}#t=0.1`)}
                   controls
                   playsinline
                   preload="metadata"
