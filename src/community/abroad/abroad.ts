@@ -12,12 +12,13 @@ import { poll } from '../../ui/poll'
 import { closePostForm } from '../post-form'
 import { writeMessage } from './board'
 import { addEmoji, followCircle, remove, report } from './circles'
-import { closeIntroduction, hide, openIntroduction } from './introduction'
+import { closeIntroduction, hide, openIntroduction, toHead } from './introduction'
 import { peopleChanged } from './people'
 import { change, forgetHub, hub, load, type Tab } from './record'
 import { NOT_DONE } from './rules'
 import { drawHub } from './view'
 import '../../ui/talk.css'
+import '../community.css'
 import './abroad.css'
 
 // Members at home and abroad introduce themselves, join a group, and leave messages for everybody.
@@ -43,7 +44,7 @@ let readFor: string | null = null
 
 function openTab(tab: string): void {
   change({ tab: tab as Tab, status: '', removing: '' })
-  bringToTop(byId('homeAbroadView'))
+  toHead()
   const selected = byId('homeAbroadView')?.querySelector<HTMLElement>('.tabs [aria-pressed="true"]')
   const focused = tab === 'overview' ? byId('haTitle') : selected
   focused?.focus({ preventScroll: true })

@@ -116,7 +116,7 @@ export const circles = () => html`
         sign,
         colour,
         text,
-      }) => html`<article class="card stack ha-topic" style="--topic: var(--g-${colour})">
+      }) => html`<article class="card stack ha-topic" style="--topic: var(--${colour})">
         <h3><span class="ha-sign" aria-hidden="true">${sign}</span> ${name}</h3>
         <p>${text}</p>
         <small>${counted(id, 'arkelo')} in Arkelo · ${counted(id, 'abroad')} abroad</small>

@@ -5,7 +5,7 @@ import { keptForm } from '../../core/forms/kept-form'
 import { requireProfile } from '../../core/people/rights'
 import { byId } from '../../ui/draw'
 import { choice, field, tick } from '../../ui/field'
-import { bringToTop } from '../../ui/motion'
+import { bringToTop, bringUp } from '../../ui/motion'
 import { saveIntroduction } from './data'
 import { peopleChanged } from './people'
 import { act, change, hub, load } from './record'
@@ -54,10 +54,13 @@ export async function openIntroduction(circle = ''): Promise<void> {
   byId('haSideChoice')?.focus({ preventScroll: true })
 }
 
+/** Back to the upper edge of the place; where that is in sight already, nothing moves. */
+export const toHead = () => bringUp(byId('homeAbroadView')?.querySelector('.view-head'), 'nearest')
+
 export function closeIntroduction(): void {
   choose(null)
   change({ form: null, status: '' })
-  bringToTop(byId('homeAbroadView'))
+  toHead()
   byId('haIntroduce')?.focus({ preventScroll: true })
 }
 
@@ -85,7 +88,7 @@ async function showSaved(mine: Introduction, status: string): Promise<void> {
   peopleChanged()
   await load()
   hub.status = status
-  bringToTop(byId('homeAbroadView'))
+  toHead()
 }
 
 const take = (event: Event) => {

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { outcome } from '../../ui/outcome'
 import { isAtEnd, toEnd } from '../../ui/scroll'
+import { way } from '../way'
 import { activities, board, ideas } from './board'
 import { circles } from './circles'
 import { introduction } from './introduction'
@@ -64,19 +65,19 @@ const head = () => html`
 
 const selected = () => (hub.tab in TABS ? hub.tab : 'overview')
 
-const way = (
-  tab: Tab,
-  title: string,
-  text: string,
-) => html`<button class="slim" type="button" data-ha-tab=${tab}>
-  <b>${title}</b><span>${text}</span><span class="end" aria-hidden="true">→</span>
-</button>`
-
 function overview() {
   return html`<h2>What would you like to do?</h2>
-    ${way('people', 'Meet people', 'See members in Arkelo and abroad.')}
-    ${way('circles', 'Join a group', 'Choose a topic and chat with others.')}
-    ${way('community', 'Share a message', 'Ask for help, share a story or plan a visit.')}
+    <div class="ha-ways">
+      <button class="slim" type="button" data-ha-tab="people"
+        >${way('Meet people', 'See members in Arkelo and abroad.')}</button
+      >
+      <button class="slim" type="button" data-ha-tab="circles"
+        >${way('Join a group', 'Choose a topic and chat with others.')}</button
+      >
+      <button class="slim" type="button" data-ha-tab="community"
+        >${way('Share a message', 'Ask for help, share a story or plan a visit.')}</button
+      >
+    </div>
     <p class="soft">Start with one choice. Introduce yourself when you are ready to join in.</p>
     <details>
       <summary>More things to do</summary>

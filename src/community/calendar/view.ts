@@ -13,6 +13,7 @@ import { watchListEnd } from '../../ui/list-end'
 import { prefersStill } from '../../ui/motion'
 import { outcome } from '../../ui/outcome'
 import { unfolds } from '../../ui/unfold'
+import { way } from '../way'
 import { clock } from './clock'
 import { festivalGuide } from './festivals'
 import { eventForm } from './form'
@@ -73,9 +74,6 @@ function start() {
     <button class="slim" type="button" data-cal-new>${way(name!, line!)}</button>
   </section>`
 }
-
-const way = (name: string, line: string) =>
-  html`<b>${name}</b><small>${line}</small><span class="end go" aria-hidden="true">→</span>`
 
 function events() {
   const { list, error, loadedAt, pastSince } = calendar

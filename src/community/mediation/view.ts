@@ -3,6 +3,8 @@ import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { fmtDate, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
+import { plus } from '../../ui/icon'
+import { way } from '../way'
 import { TERMS } from './dialogs'
 import { button } from './parts'
 import { ground } from './record'
@@ -61,8 +63,12 @@ const STATUS: Record<string, string | undefined> = {
 
 const list = () => html`<p class="soft">1. Invite one person · 2. Tell your sides · 3. Agree a plan</p>
   <div class="ground-ways">
-    ${way('create', '＋', 'Open a private room', 'Invite one person to talk it through.')}
-    ${way('join', '↗', 'Join with a code', 'Choose freely whether to take part.')}
+    <button class="slim" type="button" data-ground="create" ?disabled=${ground.busy}
+      >${way('Open a private room', 'Invite one person to talk it through.', plus)}</button
+    >
+    <button class="slim" type="button" data-ground="join" ?disabled=${ground.busy}
+      >${way('Join with a code', 'Choose freely whether to take part.', '↗')}</button
+    >
   </div>
   <section class="card stack">
     <div class="row-of"><h2>Your rooms</h2><span class="push">${button('refresh', 'Refresh rooms', 'plain')}</span></div>
@@ -80,11 +86,6 @@ const list = () => html`<p class="soft">1. Invite one person · 2. Tell your sid
     </div>
   </details>
   ${queueCard()}`
-
-const way = (action: string, sign: string, title: string, line: string) =>
-  html`<button class="slim" type="button" data-ground=${action} ?disabled=${ground.busy}>
-    <b><span aria-hidden="true">${sign}</span> ${title}</b><span>${line}</span>
-  </button>`
 
 function rooms() {
   const { cases } = ground.listing
