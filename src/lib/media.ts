@@ -61,21 +61,30 @@ export const recordingType = (hasSound: boolean, isSupported: (type: string) => 
 const VIDEO_ID = /^[A-Za-z0-9_-]{11}$/
 export const isVideoId = (text: string) => VIDEO_ID.test(text)
 
-const PLAYERS = ['youtube.com', 'youtube-nocookie.com']
+const SHORT = 'youtu.be'
+const PLAYERS = [SHORT, 'youtube.com', 'youtube-nocookie.com']
+
+/** The parts of a link to YouTube; null for anything else. */
+function youtubeLink(text: string): URL | null {
+  const link = text.trim()
+  try {
+    const url = new URL(/^[a-z]+:/i.test(link) ? link : `https://${link}`)
+    return PLAYERS.includes(hostOf(url)) ? url : null
+  } catch {
+    return null
+  }
+}
+const hostOf = ({ hostname }: URL) => hostname.replace(/^(www|m|music)\./, '')
+
+export const isYoutube = (link: string) => youtubeLink(link) !== null
 
 /** The id of the video behind a YouTube link, or a bare id; empty for anything else. Whoever stores it tests its form. */
 export function youtubeId(text: string): string {
   const link = text.trim()
   if (isVideoId(link)) return link
-  let url: URL
-  try {
-    url = new URL(/^[a-z]+:/i.test(link) ? link : `https://${link}`)
-  } catch {
-    return ''
-  }
-  const host = url.hostname.replace(/^(www|m|music)\./, '')
-  if (host === 'youtu.be') return url.pathname.slice(1, 12)
-  if (!PLAYERS.includes(host)) return ''
+  const url = youtubeLink(link)
+  if (!url) return ''
+  if (hostOf(url) === SHORT) return url.pathname.slice(1, 12)
   return (
     url.searchParams.get('v') ||
     (/^\/(?:live|embed|shorts)\/([A-Za-z0-9_-]{11})(?:\/|$)/.exec(url.pathname)?.[1] ?? '')

@@ -22,7 +22,7 @@ export function wholeTalk(talk: Talk, about: string) {
   const answers = new Map<string, Comment[]>()
   const top: Comment[] = []
   const said = talk.said(about)
-  if (!said) return onItsWay
+  if (!said) return onItsWay(talk)
   for (const one of said) {
     if (!one.parentId) top.push(one)
     else answers.set(one.parentId, [...(answers.get(one.parentId) ?? []), one])
@@ -55,7 +55,8 @@ export function wholeTalk(talk: Talk, about: string) {
 const earlierButton = (talk: Talk, about: string, bring: () => void) =>
   html`<button class="btn plain small" type="button" @click=${bring} ${marks(talk, 'earlier', about)}>Show earlier comments</button>`
 
-const onItsWay = html`<p class="loading" role="status">Loading comments…</p>`
+const onItsWay = ({ calls }: Talk) =>
+  html`<p class="loading" role="status">Loading ${calls?.one ?? 'comment'}s…</p>`
 
 const inFull = (talk: Talk, about: string, one: Comment, answers: number) =>
   guard(
@@ -73,7 +74,7 @@ const content = (
   answer: () => void,
   intro: unknown = nothing,
 ) => html`
-  ${nameLine(one.authorId, html`${talk.tags?.(one) ?? nothing}<small>${timeAgo(one.createdAt)}</small>`)}
+  ${nameLine(one.authorId, html`${talk.tags?.(one) ?? nothing}<small>${talk.date?.(one.createdAt) ?? timeAgo(one.createdAt)}</small>`)}
   ${intro}${statusTag(one.status)}${one.body ? html`<p class="text">${linkify(one.body)}</p>` : nothing}${
     talk.media?.(one) ?? nothing
   }
@@ -114,7 +115,7 @@ export function shortTalk(talk: Talk, about: string, box: string, end: unknown =
   return html`
     <div class="comment-list"><div>
       ${isMore || talk.earlier?.count(about) ? earlierButton(talk, about, showEarlier) : nothing}
-      ${said.length ? nothing : talk.said(about) ? html`<p>No comments yet. Start the conversation.</p>` : onItsWay}
+      ${said.length ? nothing : talk.said(about) ? html`<p>No comments yet. Start the conversation.</p>` : onItsWay(talk)}
       ${repeat(
         shown,
         (one) => one.id,

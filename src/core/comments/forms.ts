@@ -57,18 +57,19 @@ export function commentForm(talk: Talk, about: string) {
   const field = commentField(talk, about)
   const { busy, problem, photos } = underWay(field)
   const id = talk.fieldId ?? `${talk.name}-body`
-  const { label, hint, send } = talk.words ?? {
-    label: 'Add a comment',
-    hint: 'Write a comment…',
-    send: 'Post comment',
-  }
+  const {
+    label,
+    hint,
+    send,
+    rows = 3,
+  } = talk.words ?? { label: 'Add a comment', hint: 'Write a comment…', send: 'Post comment' }
   const empty = talk.photos ? 'Write something or add a photo.' : 'Write your comment first.'
   return html`<form id="${talk.name}Form" class="stack" novalidate @submit=${submit(field, 'comment', empty)} ${marks(talk, 'form', about)}>
     <div class="field">
-      <label for=${id}>${label}</label>${textBox(field, { id, rows: 3, hint })}
+      <label for=${id}>${label}</label>${textBox(field, { id, rows, hint })}
     </div>
     ${photos.thumbs({ locked: busy, marks: talk.marks?.photos?.(about) })}
-    <p class="err-line" role="alert" ${marks(talk, 'problem', about)}>${problem}</p>
+    <p class="err-line" role="alert" ${marks(talk, 'problem', about)}>${talk.calls ? '' : problem}</p>
     <div class="row-of">
       ${
         talk.photos
@@ -93,7 +94,7 @@ export function answerForm(talk: Talk, about: string, one: Comment, to: string) 
     <div class="field">
       <label for=${id}>Your reply to ${to}</label>${textBox(field, { id, rows: 2, hint: 'Write a reply…' })}
     </div>
-    <p class="err-line" role="alert">${problem}</p>
+    <p class="err-line" role="alert">${talk.calls ? '' : problem}</p>
     <div class="actions">
       ${emojiButton(id)}<span class="push"></span>
       <button class="btn" type="button" ?disabled=${busy} @click=${() => endAnswer(talk, about)} ${marks(talk, 'endAnswer', about, one)}>Cancel</button>
@@ -105,8 +106,10 @@ export function answerForm(talk: Talk, about: string, one: Comment, to: string) 
 const submit = (field: Field, word: 'comment' | 'reply', empty: string) => async (event: Event) => {
   event.preventDefault()
   const form = event.currentTarget as HTMLElement
-  const sent = await send(field, word, empty)
+  const { calls } = field.talk
+  const sent = await send(field, word, calls ? '' : empty)
   const { problem } = underWay(field)
+  if (calls) return problem ? toast(problem) : undefined
   if (sent) toast(sent === 'held' ? waits(word) : word === 'reply' ? 'Reply posted' : 'Comment posted')
   // Who has gone on to something else is told as well.
   else if (problem && !form.offsetParent) toast(problem)

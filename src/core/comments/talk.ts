@@ -40,7 +40,14 @@ export interface Talk<C extends Comment = Comment> {
   whyNot?(refused: Fault): string
   redraw(): void
   /** What the field for comments is called, where the usual words do not fit. */
-  words?: { label: string; hint: string; send: string }
+  words?: { label: string; hint: string; send: string; rows?: number }
+  /**
+   * For what is no comment: what one is called, and what is said in passing when it did not arrive and nothing written for
+   * members tells why. Such a talk has no word for what arrived, nor for an empty field.
+   */
+  calls?: { one: string; failed: string }
+  /** When something was said; by its age unless set. */
+  date?(time: number): string
   /** The id of the field for comments, where it has one of its own. */
   fieldId?: string
   /** By what others find its controls: told what is talked about and, at a comment, which one. */

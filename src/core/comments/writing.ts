@@ -195,7 +195,8 @@ async function deliver(field: Field, letter: Letter, word: string): Promise<Sent
   }
   if (!row) {
     throw new Error(
-      `The connection dropped before we heard whether your ${word} was posted. Post it again: it will not come twice.`,
+      field.talk.calls?.failed ??
+        `The connection dropped before we heard whether your ${word} was posted. Post it again: it will not come twice.`,
     )
   }
   if (row.body === body && images.every((path) => row.images?.includes(path))) {

@@ -19,6 +19,7 @@ export function openCreate(): void {
   ask({
     title: 'Create a competition',
     confirm: 'Create competition',
+    closedBy: { 'data-arena-close': '' },
     fields,
     body: () => html`
       ${choice({

@@ -6,7 +6,7 @@ import { linkify } from '../../ui/links'
 import { added } from './data'
 import { discussion } from './discussion'
 import { openForm } from './form'
-import { reviewButtons, teacherOf } from './home'
+import { reviewButtons, teacherOf, WAITS } from './home'
 import { homeworkList } from './homework'
 import { classIcon } from './icons'
 import { lessonList } from './lessons'
@@ -15,7 +15,7 @@ import { quizList } from './quizzes'
 import { refresh, room, type Shown, standing, teachesHere } from './record'
 import { about, type Class, isIn, LONGEST, price, SECTIONS, type SectionId, shortDate } from './rules'
 import { schedule } from './schedule'
-import { reviewsClasses } from './standing'
+import { mayReview } from './standing'
 import { loading } from './waiting'
 
 interface Section {
@@ -47,7 +47,7 @@ const COUNTED: Partial<Record<SectionId, string>> = {
 
 export function classScreen() {
   const { route, shown } = room
-  if (shown?.id !== route.id) return loading('class')
+  if (shown?.id !== route.id) return loading(room.isOpening ? 'classroom' : 'class')
   if (!shown.row) return html`<p class="card">This class is no longer available.</p>`
   const isMember = isIn(standing(), shown.row)
   if (!isMember) return html`${head(shown.row)}${banner(shown.row)}${joinCard(shown.row)}`
@@ -100,12 +100,12 @@ function head(row: Class) {
 
 function banner(row: Class) {
   if (row.approved) return nothing
-  if (reviewsClasses())
+  if (mayReview(row))
     return html`<div class="notice"><p>⏳ This class is waiting for approval.</p>${reviewButtons(row)}</div>`
   return teachesHere()
     ? html`<div class="notice">
         <p>
-          <b>⏳ Waiting for a moderator to approve this class.</b><br />Students will see it once it is approved. You can add
+          <b>⏳ ${WAITS}</b><br />Students will see it once it is approved. You can add
           lessons, homework and quizzes now.
         </p>
       </div>`

@@ -30,7 +30,7 @@ import { leaveQuiz, putResultAway, takeQuiz } from './take-quiz'
 export const TavroDigitalClassroom = {
   /** The home, or a class and one of its sections. */
   async open(id?: string, section: SectionId | '' = ''): Promise<void> {
-    room.isOpen = true
+    Object.assign(room, { isOpen: true, isOpening: true })
     goTo(id ?? null, id ? section : '')
     drawRoom()
     // Only whoever has a complete profile has classes.

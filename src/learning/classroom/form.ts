@@ -27,6 +27,7 @@ interface Drawn<Fields> {
 
 /** Dialogs of the room leave by their buttons: Escape is for the room itself. */
 export const DIALOG = 'dc-dialog'
+const CLOSE = { 'data-close': '' }
 
 /**
  * A form in a dialog. What is typed stays until it has arrived or is thrown away, also through a reload. Gives what draws it
@@ -38,6 +39,7 @@ export function openForm<Fields extends Record<string, string | boolean>>(form: 
   const redraw = ask({
     title: form.title,
     className: DIALOG,
+    closedBy: CLOSE,
     confirm: form.send,
     judges: true,
     fields: {
@@ -74,12 +76,14 @@ function unread(): { field: string; message: string } | undefined {
   const one = [...inputs].find(({ validity }) => validity.badInput)
   if (!one) return
   const message =
-    one.type === 'number' ? 'Please type this as a number, like 1500.' : 'Please choose a date and time.'
+    one.type === 'number'
+      ? `Please type this as a number, like ${one.name === 'fee' ? 1500 : 100}.`
+      : 'Please choose a date and time.'
   return { field: one.name, message }
 }
 
 export const openList = (title: string, body: unknown, onClose?: () => void): Dialog =>
-  openDialog({ title, className: DIALOG, onClose }, body)
+  openDialog({ title, className: DIALOG, closedBy: CLOSE, onClose }, body)
 
 /** What was typed stays with the member's drafts. */
 export function closeDialogs(): void {

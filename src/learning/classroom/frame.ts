@@ -120,7 +120,7 @@ export function openReading(): void {
     showReading()
   }
   const contrast = ({ target }: Event) => change({ contrast: (target as HTMLInputElement).checked })
-  const dialog = openList(
+  openList(
     'Reading options',
     html`${choice({
       name: 'text',
@@ -139,6 +139,6 @@ export function openReading(): void {
         These settings are saved on this device only. Tavro also works with your phone or computer's own screen reader and
         text-size settings.
       </p>
-      <div class="actions"><button class="btn primary" type="button" @click=${() => dialog.close()}>Done</button></div>`,
+      <div class="actions"><button class="btn primary" type="button" data-close>Done</button></div>`,
   )
 }

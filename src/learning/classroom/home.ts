@@ -10,7 +10,7 @@ import type { Listed } from './data'
 import { classIcon } from './icons'
 import { CLASSES_AT_ONCE, refresh, room, standing } from './record'
 import { about, type Class, type ListId, price, teaches } from './rules'
-import { reviewsClasses } from './standing'
+import { mayReview, reviewsClasses } from './standing'
 import { loading } from './waiting'
 
 /** The first screen: to visitors a welcome, to members their classes. */
@@ -114,7 +114,7 @@ function memberHome() {
     <div class="dc-grid">${repeat(classes, ({ id }) => id, list === 'review' ? reviewCard : classCard)}</div>
     ${found > classes.length ? html`<p class="loading" ${ref(watchEnd)}>Loading more…</p>` : nothing}
     ${found ? nothing : none(list, total > 0)}
-    <p class="sr" role="status">${search.trim() ? count(found, 'matching class', 'matching classes') : ''}</p>
+    <p id="dcSearchStatus" class="sr" role="status">${search.trim() ? count(found, 'matching class', 'matching classes') : ''}</p>
     <details class="card">
       <summary>How does the classroom work?</summary>
       <ol>
@@ -131,11 +131,11 @@ function none(list: ListId, isSearched: boolean) {
   const [title, line] = isSearched
     ? ['No matching classes', 'Try another title, subject or teacher.']
     : LISTS[list].none
-  return html`<div class="empty">
+  return html`<div id="dcNoClasses" class="empty">
     <b>${title}</b>
     <p>${line}</p>
     ${
-      list === 'mine' && !isSearched
+      list === 'mine'
         ? html`<button class="btn" type="button" data-dc="filter" data-filter="browse">Find a class</button>`
         : nothing
     }
@@ -169,8 +169,10 @@ const reviewCard = (one: Class) => html`<article class="card dc-card">
   <p class="soft">${about(one, `by ${teacherOf(one)}`)}</p>
   ${one.description ? html`<p>${one.description}</p>` : nothing}
   ${one.price_kobo > 0 ? html`<p>Fee to join: <b>${price(one)}</b></p>` : nothing}
-  ${reviewButtons(one)}
+  ${mayReview(one) ? reviewButtons(one) : html`<p class="soft">${WAITS}</p>`}
 </article>`
+
+export const WAITS = 'Waiting for a moderator to approve this class.'
 
 export const reviewButtons = ({ id }: Class) => html`<div class="mod">
   <button class="btn small" type="button" data-dc="approve-class" data-id=${id}>Approve</button>

@@ -265,15 +265,25 @@ const score = ({ points }: Homework, { grade, feedback }: Answer) => html`<div c
 
 function showMarked(homework: Homework, answer: Answer): void {
   const { title, instructions: task } = homework
-  const dialog = openList(
+  openList(
     title,
     html`${task ? html`<p class="as-written">${linkify(task)}</p>` : nothing}
       ${score(homework, answer)}
       <div class="field">
         <label for="dc-answer">Your answer</label>
-        <textarea id="dc-answer" rows="6" readonly .value=${answer.body ?? ''}></textarea>
+        <textarea
+          id="dc-answer"
+          rows="6"
+          readonly
+          placeholder="Type your answer here"
+          .value=${answer.body ?? ''}
+        ></textarea>
+      </div>
+      <div class="field">
+        <label for="dc-url">Link (optional)</label>
+        <input id="dc-url" type="url" readonly placeholder="Link to your work, if any" .value=${answer.url ?? ''} />
       </div>
       ${answer.url ? html`<p><a href=${answer.url} target="_blank" rel="noopener noreferrer">🔗 Open your link</a></p>` : nothing}
-      <div class="actions"><button class="btn" type="button" @click=${() => dialog.close()}>Close</button></div>`,
+      <div class="actions"><button class="btn" type="button" data-close>Close</button></div>`,
   )
 }

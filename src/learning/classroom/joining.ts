@@ -151,6 +151,8 @@ export async function payToJoin(): Promise<void> {
   const row = room.shown?.row
   if (room.hasFailed || room.route.id !== id || row?.id !== id || room.joined.has(row.id)) return
   if (!(row.price_kobo > 0)) return join()
+  const unready = () => toast('Payments are still loading. Please try again in a moment.')
+  if (!window.TavroPay) return unready()
   // Until its code has come, this is a promise.
   const opening: unknown = window.TavroPay.open({
     purpose: 'class_fee',
@@ -159,9 +161,7 @@ export async function payToJoin(): Promise<void> {
     amount: Math.max(1, Math.round(row.price_kobo / 100)),
     back: `#class-${row.id}`,
   })
-  await Promise.resolve(opening).catch(() =>
-    toast('Payments are still loading. Please try again in a moment.'),
-  )
+  await Promise.resolve(opening).catch(unready)
 }
 
 export async function leave(): Promise<void> {

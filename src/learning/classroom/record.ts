@@ -28,6 +28,8 @@ const NOTHING = {
   /** How many posts of the board are read. */
   mostPosts: POSTS_AT_ONCE,
   hasFailed: false,
+  /** Nothing has been read since it was opened. */
+  isOpening: false,
 }
 
 export const room = {
@@ -67,6 +69,7 @@ export async function refresh(): Promise<void> {
     console.warn('The classroom could not be read.', error)
     room.hasFailed = true
   }
+  room.isOpening = false
   view.draw()
 }
 

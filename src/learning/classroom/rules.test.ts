@@ -30,7 +30,12 @@ test.each([
 test.each([
   ['video', 'https://youtu.be/abcdefghijk', 'abcdefghijk'],
   ['video', 'https://www.youtube.com/watch?v=abcdefghijk', 'abcdefghijk'],
-  ['video', 'https://videos.example/?v=abcdefghijk', ''],
+  ['video', 'https://www.youtube.com/watch?v=abcdefghijk?t=30', 'abcdefghijk'],
+  ['video', 'https://youtube.com/live/abc-efg_ijk&t=3', 'abc-efg_ijk'],
+  ['video', 'https://m.youtube.com/#/watch?v=abcdefghijk', 'abcdefghijk'],
+  ['video', 'https://www.youtube.com/watch?list=v=short&v=abcdefghijk', 'abcdefghijk'],
+  ['video', 'https://www.youtube.com/shorts/abcdefghijk', 'abcdefghijk'],
+  ['video', 'https://videos.example/watch?v=abcdefghijk?t=30', ''],
   ['link', 'https://youtu.be/abcdefghijk', ''],
 ])('a %s at %s plays "%s"', (kind, url, id) => {
   expect(videoOf({ kind, url })).toBe(id)

@@ -1,5 +1,5 @@
 import type { Database } from '../../core/database.types'
-import { isVideoId, youtubeId } from '../../lib/media'
+import { isVideoId, isYoutube, youtubeId } from '../../lib/media'
 import { naira } from '../../lib/money'
 import { fmtDate, HOUR, ms } from '../../lib/time'
 import type { Standing } from './standing'
@@ -80,7 +80,8 @@ export const price = ({ price_kobo }: Pick<Class, 'price_kobo'>) => naira(price_
 export const koboOf = (naira: string) => Math.max(0, Math.round(Number(naira) * 100) || 0)
 
 /** "5 Dec" */
-export const shortDate = (time: string) => fmtDate(ms(time), { day: 'numeric', month: 'short' }, 'en-GB')
+export const shortDate = (time: string | number) =>
+  fmtDate(typeof time === 'string' ? ms(time) : time, { day: 'numeric', month: 'short' }, 'en-GB')
 
 // ---- Lessons
 
@@ -95,9 +96,10 @@ export type Kind = keyof typeof KINDS
 
 export const isLink = (text: string) => /^https?:\/\//i.test(text.trim())
 
-/** The YouTube video that a lesson plays in place. */
+/** The YouTube video that a lesson plays in place, also from links that somebody has lengthened by hand. */
 export function videoOf({ kind, url }: Pick<Lesson, 'kind' | 'url'>): string {
-  const id = kind === 'video' && url ? youtubeId(url) : ''
+  if (kind !== 'video' || !url || !isYoutube(url)) return ''
+  const [, id = youtubeId(url)] = /(?:youtu\.be\/|v=|\/live\/|\/embed\/)([\w-]{11})/i.exec(url) ?? []
   return isVideoId(id) ? id : ''
 }
 

@@ -6,6 +6,10 @@ import { state, uid } from '../../core/state'
 export const reviewsClasses = () =>
   state.isModerator || (state.staff.active !== false && Boolean(state.staff.duties?.includes('live')))
 
+/** Nobody but moderators decides about a class of their own. */
+export const mayReview = ({ teacher_id }: { teacher_id: string | null }) =>
+  reviewsClasses() && (state.isModerator || teacher_id !== uid())
+
 export interface Standing {
   me: string | null
   /** Leads live sessions, and may therefore create classes. */
