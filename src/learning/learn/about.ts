@@ -19,5 +19,6 @@ export default {
       ],
     },
   },
+  offers: { TavroExams: ['render', 'pause', 'reset'], TavroStudy: ['render', 'pause', 'reset'] },
   load: () => import('./learn'),
 } satisfies About

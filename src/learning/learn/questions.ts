@@ -56,7 +56,8 @@ export const review = <One extends Question>(run: Run<One>, more: (question: One
 
 /** The next question, or the result, comes into view below the header. */
 export function bringUp(): void {
-  const card = document.querySelector<HTMLElement>('#learnContent [data-study-focus]')
+  const cards = document.querySelectorAll<HTMLElement>('[data-study-focus]')
+  const card = [...cards].find(({ offsetParent }) => offsetParent)
   if (!card) return
   card.focus({ preventScroll: true })
   scrollTo({ top: scrollY + card.getBoundingClientRect().top - 120, behavior: 'instant' })

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
-import { renderPlace } from '../../core/page/frame'
 import { requireProfile } from '../../core/people/rights'
+import { redraw } from '../held'
 import { outside } from '../outside'
 import { answered, backward, begin, isDone, isUnderWay, onward, type Run } from '../run'
 import { COURSES, type Course } from './courses'
@@ -64,19 +64,24 @@ export function closeStudy(): void {
   keepStudy()
 }
 
+/** Exam practice as it is now, in its place here. */
+export function showExams(): void {
+  Object.assign(study, { level: 'school', board: null, course: null })
+}
+
 function go(more: Partial<typeof study>): void {
   pauseExams()
   Object.assign(study, { board: null, course: null }, more)
   if (study.level === 'school') openBoard('jamb')
   if (study.board) openBoard(study.board)
-  renderPlace()
+  redraw()
   readFromTop()
 }
 
 function walk(run: typeof study.run): void {
   if (run === study.run) return
   study.run = run
-  renderPlace()
+  redraw()
   bringUp()
 }
 
@@ -91,7 +96,7 @@ function answer(place: string): void {
   const { options } = study.run.questions[study.run.at] ?? { options: [] }
   if (!(Number(place) in options)) return
   study.run = answered(study.run, Number(place))
-  renderPlace()
+  redraw()
 }
 
 /** One question back, or one screen. Says whether there was one. */
@@ -163,7 +168,8 @@ const chooser = html`<div class="ln-lead">
     )}
   </div>`
 
-const toLevels = html`<div><button class="btn plain" type="button" data-study-home>← Learning levels</button></div>`
+const levels = html`<button class="btn plain" type="button" data-study-home>← Learning levels</button>`
+const toLevels = html`<div>${levels}</div>`
 
 const SCREENS = {
   school: () => html`${toLevels}
@@ -217,7 +223,8 @@ const SCREENS = {
     ${courses('university')}`,
 }
 
-const practice = (board: Board) => html`<div>
+const practice = (board: Board) => html`<div class="row-of">
+    ${levels}
     <button class="btn plain" type="button" data-study-path="gce">← GCE preparation</button>
   </div>
   <p class="soft">General ${board.toUpperCase()} revision · not a verified GCE-specific paper bank.</p>

@@ -1,5 +1,4 @@
-import { renderPlace } from '../../core/page/frame'
-import { expose } from '../../ui/expose'
+import { redraw } from '../held'
 import { OPPORTUNITIES } from './records/all'
 import { fromStaff, type Opportunity, type StaffRow, type Wanted } from './rules'
 
@@ -11,23 +10,20 @@ export function want(more: Partial<Wanted>): void {
   if (more.mode && !['current', 'open'].includes(more.mode)) {
     void window.TavroStaff?.sync(false, true).catch(() => {})
   }
-  renderPlace()
+  redraw()
 }
 
 let listed: Opportunity[] = OPPORTUNITIES
 export const programmes = () => listed
 
-const TavroOpportunities = {
-  /** Shows what staff publish behind the directory's own entries, in the place of what they had published before. */
-  setStaffEntries(rows: StaffRow[] | null): void {
-    listed = [...OPPORTUNITIES, ...(rows ?? []).map(fromStaff)]
-    renderPlace()
-  },
-}
+/** What staff have published beyond the entries that came: of those that are over the texts come when somebody looks. */
+let away = 0
+export const total = () => listed.length + away
 
-declare global {
-  interface Window {
-    TavroOpportunities?: typeof TavroOpportunities
-  }
+/** Shows what staff publish behind the directory's own entries, in the place of what they had published before. */
+export function setStaffEntries(rows: StaffRow[] | null, published = 0): void {
+  const entries = (rows ?? []).map(fromStaff)
+  listed = [...OPPORTUNITIES, ...entries]
+  away = Math.max(0, published - entries.length)
+  redraw()
 }
-expose('TavroOpportunities', TavroOpportunities)

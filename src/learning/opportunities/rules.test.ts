@@ -95,7 +95,8 @@ test('what staff publish stands with the others, and an unknown kind with the tr
 
 test('the directory’s own entries have ids of their own and lead to official pages', () => {
   expect(new Set(OPPORTUNITIES.map(({ id }) => id)).size).toBe(44)
-  for (const { id, url, source, extraSource = source } of OPPORTUNITIES) {
+  for (const { id, url, source, extraSource = source, date } of OPPORTUNITIES) {
+    expect(date).toMatch(/^.{30,80}$/)
     expect(id).not.toMatch(/^staff-/)
     for (const address of [url, source, extraSource]) expect(new URL(address).protocol).toBe('https:')
   }

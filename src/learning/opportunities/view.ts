@@ -5,7 +5,7 @@ import { count } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { choice, field } from '../../ui/field'
 import { outside } from '../outside'
-import { programmes, want, wanted } from './directory'
+import { programmes, total, want, wanted } from './directory'
 import {
   FIRST_CHECK,
   grouped,
@@ -103,7 +103,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
       typed: (words) => want({ words }),
     })}
     ${filters()}
-    <p id="federalCount" class="soft" role="status">${`${found.length} of ${all.length} programmes and official platforms`}</p>
+    <p id="federalCount" class="soft" role="status">${`${found.length} of ${total()} programmes and official platforms`}</p>
     ${
       outdated.length
         ? html`<p class="soft">

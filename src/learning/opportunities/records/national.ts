@@ -31,7 +31,7 @@ export const NATIONAL: Opportunity[] = [
     note: 'Registering is no promise of a job. Never pay an employer to be hired.',
     status: 'rolling',
     checked: '2026-12-03',
-    date: 'Vacancies change all the time',
+    date: 'Vacancies change all the time · no closing date is given',
   },
   {
     id: 'fg-freelance',
@@ -46,7 +46,7 @@ export const NATIONAL: Opportunity[] = [
     note: 'Agree on price and delivery in writing. Income is not guaranteed.',
     status: 'rolling',
     checked: '2026-12-03',
-    date: 'You can join at any time',
+    date: 'You can join at any time · no closing date is given',
   },
   {
     id: 'boi-small-business',
@@ -74,7 +74,7 @@ export const NATIONAL: Opportunity[] = [
     steps: 'Register on the agency’s website and look for its office in your state.',
     note: 'Being registered guarantees neither a grant nor a loan.',
     status: 'rolling',
-    date: 'You can register at any time',
+    date: 'You can register at any time · no closing date is given',
   },
   {
     id: 'itf-trades',

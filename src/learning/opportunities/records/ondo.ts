@@ -97,7 +97,7 @@ export const ONDO: Opportunity[] = [
     category: 'Business',
     name: 'Ondo State · help for new businesses',
     agency: 'Ondo State Entrepreneurship Agency',
-    benefit: 'Advice on planning, registering and running a small business.',
+    benefit: 'Incubation for young businesses, with advice on planning, registering and running one.',
     who: 'People in the state who have a business or want to begin one.',
     steps: 'Bring a short description of your idea to the agency and ask which support fits.',
     note: 'Advice is no promise of money.',
