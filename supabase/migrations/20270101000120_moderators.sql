@@ -118,7 +118,9 @@ create table app.staff_access (
   delegable   text[] not null default '{}' check (cardinality(delegable) <= 8 and delegable <@ duties),
   accepted_at timestamptz,
   expires_at  timestamptz,
-  revoked_at  timestamptz
+  revoked_at  timestamptz,
+  -- Who handed the duties on; null where a moderator gave them. Outlives the account, whose end takes them back.
+  assigned_by uuid
 );
 
 -- What the page shows of the caller's staff standing. Compared as text between calls: nothing in it may change

@@ -141,6 +141,23 @@ describe('every duty opens its own work and nothing else', () => {
   })
 })
 
+test('staff approve the words that they have read', async () => {
+  const helper = await staff(['content'])
+  const approve = (body: string) =>
+    work(helper, 'post_status', {
+      id: post,
+      status: 'visible',
+      reason,
+      title: 'Market day',
+      body,
+      images: [],
+    })
+  expect(await approve('Yams are cheap')).toBeNull()
+  expect(await approve('Call 0803 123 4567')).toBe(
+    'This was changed a moment ago. Read it again before you approve it.',
+  )
+})
+
 describe('duties', () => {
   test.each([
     ['removed', 'revoked_at = now()'],
@@ -190,6 +207,17 @@ describe('duties', () => {
     expect(await give(young.id)).toMatch('must be adults')
     expect(await give(moderator.id)).toMatch('every duty already')
     expect(await give(owner)).toMatch('Somebody else')
+  })
+
+  test('that were handed on end with those of the giver', async () => {
+    const manager = await staff(['team', 'members'], { delegable: ['members'] })
+    const { id: second } = await town.member()
+    const given = { user_id: second, title: 'Helper', days: 7, duties: ['members'], role_label: 'staff' }
+    expect(await manage(manager, 'assign', given)).toBeNull()
+    expect(await manage(second, 'accept', { consent: true })).toBeNull()
+    expect(await control(second, 'member_search', { query: 'writer' })).toBeInstanceOf(Array)
+    await manage(owner, 'revoke', { user_id: manager })
+    expect(await control(second, 'suspend', sanction())).toMatch('do not have the duty')
   })
 
   test('are handed on only as far as the own ones reach', async () => {
