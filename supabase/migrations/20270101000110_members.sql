@@ -165,6 +165,8 @@ create table public.members (
   user_id            uuid primary key references auth.users on delete cascade,
   full_name          text not null check (app.is_full_name(full_name)),
   phone              text not null check (phone ~ '^\+[1-9][0-9]{6,14}$'),
+  -- Of several accounts with one number, the first counts.
+  phone_since        timestamptz not null default now(),
   date_of_birth      date,
   age_group          text not null check (age_group in ('Under 18', '18–24', '25–30', '31–35', 'Over 35')),
   quarter            text check (char_length(quarter) between 2 and 60),
@@ -201,6 +203,10 @@ begin
   if not app.is_full_name(new.full_name) then
     raise exception 'Enter your first name and your surname, using letters only.';
   end if;
+  -- "Tavro S." would be asked for nothing, and told everything.
+  if app.fold(app.in_latin(split_part(new.full_name, ' ', 1))) in ('tavro', 'arkelo', 'admin', 'moderator', 'support') then
+    raise exception 'Enter your own first name. This one would look like the team''s.';
+  end if;
   if new.date_of_birth is null then
     raise exception 'Enter your date of birth.';
   end if;
@@ -211,6 +217,7 @@ begin
     raise exception 'Check your date of birth.';
   end if;
   new.age_group := app.age_group(new.date_of_birth);
+  new.phone_since := case when new.phone = known.phone then known.phone_since else now() end;
   return new;
 end $$;
 create trigger check_member before insert or update on public.members

@@ -173,13 +173,18 @@ language sql immutable as $$
   select regexp_replace(coalesce(p_text, ''), 'https?://[^\s<\u00a0\u2007\u202f]+', ' ', 'gi')
 $$;
 
+-- Cyrillic and Greek letters that look like Latin ones count as those.
+create function app.in_latin(p_text text) returns text
+language sql immutable as $$
+  select translate(p_text,
+    'аеіјорсухѕһԁԛԝкАВЕІЈКМНОРСТУХЅıɑɡαιοκνρτυχΑΒΕΖΗΙΚΜΝΟΡΤΥΧ', 'aeijopcyxshdqwkabeijkmhopctyxsiagaiokvptuxabezhikmnoptyx')
+$$;
+
 -- Whole words and phrases. An apostrophe parts words, so that "idiot's" is found by "idiot".
 create function app.has_blocked_word(p_text text) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 declare
-  -- Cyrillic and Greek letters that look like Latin ones count as those.
-  latin text := translate(app.without_unseen(app.without_links(p_text)),
-    'аеіјорсухѕһԁԛԝкАВЕІЈКМНОРСТУХЅıɑɡαιοκνρτυχΑΒΕΖΗΙΚΜΝΟΡΤΥΧ', 'aeijopcyxshdqwkabeijkmhopctyxsiagaiokvptuxabezhikmnoptyx');
+  latin text := app.in_latin(app.without_unseen(app.without_links(p_text)));
   spaced text := ' ' || regexp_replace(app.fold(latin), '[^[:alnum:]]+', ' ', 'g') || ' ';
 begin
   return exists (

@@ -65,7 +65,8 @@ create unlogged table app.week_boards (
   leaders    jsonb not null default '[]'
 );
 
--- What new members of a week bring to whoever invited them, or to this one alone. Being registered is worth nothing.
+-- What new members of a week bring to whoever invited them, or to this one alone. Being registered is worth nothing. The
+-- answer must not depend on anybody's phone number: an inviter could try one after the other.
 create function app.referred(p_week date, p_inviter uuid default null) returns table (
   inviter uuid, invitee uuid, invited_at timestamptz, active boolean, tokens int
 )
@@ -78,10 +79,6 @@ begin
     select inviter_id, invitee_id, created_at, is_active, case when is_active then coalesce(earned.tokens, 0) else 0 end
     from (
       select r.*, app.is_complete(invitee_id) and not app.is_suspended(invitee_id)
-        and not exists (
-          select from members mine join members other on other.phone = mine.phone and other.user_id <> mine.user_id
-          where mine.user_id = invitee_id
-        )
         and (
           exists (
             select from threads t
@@ -99,10 +96,21 @@ begin
 end $$;
 create index on public.members (phone);
 
--- The inviters of a week, the best first: ties go to more active invitees, then to the earliest invitation.
-create function app.referral_ranking(p_week date) returns table (member uuid, tokens int, active int)
+-- Several accounts with one phone number are one neighbour: the first that had it.
+create function app.has_own_number(p_member uuid) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select not exists (
+    select from members mine join members other on other.phone = mine.phone
+    where mine.user_id = p_member and (other.phone_since, other.user_id) < (mine.phone_since, mine.user_id))
+$$;
+
+-- The inviters of a week, the best first: ties go to more active invitees, then to the earliest invitation. Only the
+-- result of the week asks for phone numbers.
+create function app.referral_ranking(p_week date, p_is_result boolean default false)
+returns table (member uuid, tokens int, active int)
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select inviter, sum(tokens)::int, count(*)::int from app.referred(p_week) where active
+  select inviter, sum(tokens)::int, count(*)::int from app.referred(p_week)
+  where active and (not p_is_result or app.has_own_number(invitee))
   group by inviter order by sum(tokens) desc, count(*) desc, min(invited_at), inviter
 $$;
 
@@ -198,7 +206,7 @@ begin
     -- Waits for whoever counts: this time the numbers must be the last ones.
     perform pg_advisory_xact_lock(hashtext('app.count_week'));
     perform app.count_week(open_week);
-    select * into best from app.referral_ranking(open_week) where app.may_win(member) limit 1;
+    select * into best from app.referral_ranking(open_week, true) where app.may_win(member) limit 1;
     insert into referral_weeks (week_start, winner_id, tokens, status) values (
       open_week, best.member, coalesce(best.tokens, 0), case when best.member is null then 'unclaimed' else 'review' end)
     on conflict do nothing;

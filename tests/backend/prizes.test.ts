@@ -36,8 +36,10 @@ test('the month ends at midnight in Nigeria, and its winners are picked once', a
   await post('dayo', '2026-11-30T23:05Z', 3)
   await post('moderator', '2026-11-12T10:00Z', 3)
   await post('efe', '2026-11-12T10:00Z', 3)
+  // Three rivals can like the same posts on the last evening: that keeps nobody from winning.
   await town.sql(
-    `insert into prize_flags (user_id, month, reason, details) values ('${ids.efe}', '2026-11-01', 'fast_points', '')`,
+    `insert into prize_flags (user_id, month, reason, details) values
+      ('${ids.efe}', '2026-11-01', 'fast_points', ''), ('${ids.ada}', '2026-11-01', 'same_likers', '')`,
   )
 
   await town.runJob('monthly-winners', new Date('2026-11-30T22:05Z'))
@@ -62,7 +64,12 @@ test('bank details: sealed, read by admins alone, and each look is on record', a
   const send = (payout: string, guardian = '') =>
     `select submit_prize_details('${payout}', 'Ada Obi', 'Town Bank', '0123456789', '${guardian}', '${guardian && 'Mother'}')`
   expect(await town.try(as('bola'), send(first!.id))).toMatch('not yours')
+  // Whatever age the winner gives meanwhile; and that is on record.
+  await town.as(as('tolu'), `update members set date_of_birth = '1990-01-01' where user_id = '${ids.tolu}'`)
   expect(await town.try(as('tolu'), send(third!.id))).toMatch('parent or guardian')
+  expect(
+    await town.sql(`select details from mod_log where action = 'changed their own date of birth'`),
+  ).toEqual([{ details: expect.stringMatching(/^Age 1[45] → 3[67]$/) }])
   await town.as(as('tolu'), send(third!.id, 'Mama Tolu'))
   await town.as(as('ada'), send(first!.id))
   await town.as(as('ada'), send(first!.id))
@@ -93,7 +100,7 @@ test('a disqualified winner makes room, a paid one stays, and details go 30 days
   await town.as(admin, `select mark_prize_paid('${second!.id}')`)
   expect(await town.try(admin, `select mark_prize_paid('${second!.id}')`)).toMatch('paid already')
   expect(await town.try(admin, `select disqualify_winner('${second!.id}', '')`)).toMatch('paid already')
-  const flag = '(select id from prize_flags)'
+  const flag = `(select id from prize_flags where reason = 'fast_points')`
   await town.as(admin, `select clear_prize_flag(${flag}, 'Real friends')`)
   await town.as(admin, `select disqualify_winner('${first!.id}', 'Two accounts')`)
   expect((await payouts()).map((one) => [one.place, one.amount, one.status])).toEqual([
@@ -210,6 +217,17 @@ test('a newcomer counts once, for whoever brought them, and only after joining i
     invites: [{ active: true, tokens: 6 }],
     leaders: [{ tokens: 6, active: 1 }],
   })
+
+  // An inviter who writes one number after the other into their own row learns nothing.
+  const numberOf = (name: string) => `(select phone from members where user_id = '${ids[name]}')`
+  await town.as(as('ada'), `update members set phone = $1 where user_id = '${ids.ada}'`, [
+    (await town.sql<{ phone: string }>(`select ${numberOf('ife')} as phone`))[0]!.phone,
+  ])
+  expect(await dashboard('ada')).toMatchObject({ invites: [{ active: true }], leaders: [{ active: 1 }] })
+  // Of two accounts with one number the first counts, so nobody takes away the guest of a rival either.
+  expect(
+    await town.sql(`select ${['ife', 'ada'].map((name) => `app.has_own_number('${ids[name]}') as ${name}`)}`),
+  ).toEqual([{ ife: true, ada: false }])
 
   // The week ends at midnight in Nigeria.
   const nextWeek = new Date(Date.now() + 7 * 864e5)
