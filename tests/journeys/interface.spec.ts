@@ -136,6 +136,8 @@ test('others find every global object with its operations', async ({ town, page,
   const member = await memberPage(await town.member({ owner: true }))
   await member.goto('/')
   await expect(member.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
+  // Some places open for moderators alone.
+  await member.waitForFunction(() => window.TavroCommunity.isModerator)
   await tap(
     member,
     [...places.keys()].map((action) => ({ action })),
