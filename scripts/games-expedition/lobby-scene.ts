@@ -1,12 +1,12 @@
 import { create } from '../../src/games/expedition/mission'
-import { createScene } from '../../src/games/expedition/scene'
+import { TavroExpeditionView } from '../../src/games/expedition/scene'
 import { height, pathX } from '../../src/games/expedition/trail'
 
 /** The guardian brings two workers home in the evening. */
 export async function takePicture() {
   const canvas = document.querySelector('canvas')!
   const run = create(4)
-  const view = await createScene(canvas, run, { quality: 'high', hero: 'Akin', blood: false })
+  const view = await TavroExpeditionView.create(canvas, run, { quality: 'high', hero: 'Akin', blood: false })
 
   const stand = (who: object, x: number, z: number, yaw: number) =>
     Object.assign(who, { x, y: height(x, z, 4), z, yaw })

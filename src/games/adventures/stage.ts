@@ -14,13 +14,19 @@ export type Quality = 'auto' | 'balanced' | 'high'
 
 /**
  * Lets a 3D game cover the screen, or gives the page back. A phone held upright shows it turned by a quarter, so that it
- * is always played sideways; `width` is the widest window that counts as a phone. Call it again whenever the window changes.
+ * is always played sideways. Call it again whenever the window changes.
  */
-export function takeStage(section: HTMLElement, on: boolean, width = 820): void {
+export function takeStage(section: HTMLElement, on: boolean): void {
+  markStage(section, on)
+  fullScreen(section, on)
+}
+
+/** The same for a game whose menu covers the screen too: only while it is played is it turned. `width` is the widest window that counts as a phone. */
+export function markStage(section: HTMLElement, on: boolean, width = 820): void {
   const isUpright = innerHeight > innerWidth && (innerWidth <= width || isTouched())
   section.classList.toggle('aha-active', on)
   section.classList.toggle('aha-landscape', on && isUpright)
-  fullScreen(section, on)
+  document.body.classList.toggle('aha-game-open', on)
 }
 
 /**

@@ -4,34 +4,41 @@ import { shapesIn } from '../adventures/shapes'
 import type { Chase } from './camera'
 import type { Materials } from './materials'
 import type { Guard, Pickup, Run } from './mission'
-import type { Hero, makePeople } from './people'
-import { holdWeapon, poseFigure, poseGuardian } from './poses'
+import type { Hero, Humans } from './people'
 import { apart } from './trail'
 
 interface Stage {
   scene: THREE.Scene
   materials: Materials
-  people: Awaited<ReturnType<typeof makePeople>>
+  people: Humans
   low: boolean
   /** Nothing bobs for a member who has asked for no motion. */
   still: boolean
 }
 
 export function addPlayer({ scene, people }: Stage, hero: Hero) {
-  const guardian = people.makeGuardian(hero)
+  const guardian = people.make('player', hero)
   scene.add(guardian.root)
   return {
     weapon: guardian.weapon,
-    pose(run: Run, { yaw, pitch }: Chase) {
+    pose(run: Run, { getYaw, getPitch }: Chase) {
       const { x, y, z, t, lastShot, hurtAt, phase } = run
       const speed = Math.hypot(run.vx, run.vz)
       const isArmed = run.weapon !== 'none'
       // Whoever holds a weapon looks where the camera looks, unless on the way somewhere.
       const looksAhead = isArmed && (run.aiming || speed < 0.2 || t - lastShot < 0.7)
       guardian.root.position.set(x, y, z)
-      guardian.root.rotation.y = looksAhead ? yaw + Math.PI : run.yaw
-      const downFor = phase === 'down' || phase === 'over' ? Math.max(0, t - hurtAt) : null
-      poseGuardian(guardian, { t, speed, shotAt: lastShot, downFor }, isArmed, pitch)
+      guardian.root.rotation.y = looksAhead ? getYaw() + Math.PI : run.yaw
+      people.animate(guardian, {
+        t,
+        speed,
+        aim: isArmed,
+        armed: isArmed,
+        aimPitch: getPitch(),
+        shotAt: lastShot,
+        fallen: phase === 'down' || phase === 'over',
+        downTime: Math.max(0, t - hurtAt),
+      })
     },
     hide: () => {
       guardian.root.visible = false
@@ -42,9 +49,8 @@ export function addPlayer({ scene, people }: Stage, hero: Hero) {
 /** The guards with their bars of health, and the workers with a badge until they are free. */
 export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
   const guards = run.enemies.map(({ id }) => {
-    const figure = people.make('guard')
+    const figure = people.make('enemy')
     figure.body.castShadow = !low
-    holdWeapon(figure)
     scene.add(figure.root)
     return { id, figure }
   })
@@ -65,15 +71,20 @@ export function addOthers({ scene, materials, people, low }: Stage, run: Run) {
     for (const { id, figure } of guards) {
       const guard = run.enemies.find((one) => one.id === id)!
       place(figure.root, guard)
-      const speed = guard.mode === 'attack' ? 1.2 : 0.6
-      poseFigure(figure, { t, speed, shotAt: guard.shotAt, downFor: downFor(guard, t) })
+      people.animate(figure, {
+        t,
+        speed: guard.mode === 'attack' ? 1.2 : 0.6,
+        aim: true,
+        shotAt: guard.shotAt,
+        fallen: guard.hp <= 0,
+        downTime: Math.max(0, t - (guard.deadAt ?? t)),
+      })
     }
     showHealth(run, yaw)
     for (const { id, figure, mark } of farmers) {
       const farmer = run.farmers.find((one) => one.id === id)!
       place(figure.root, farmer)
-      const speed = farmer.moving ? 1 : 0
-      poseFigure(figure, { t, speed, shotAt: -10, downFor: null }, farmer.rescued)
+      people.animate(figure, { t, speed: farmer.moving ? 1 : 0, rescued: farmer.rescued, armed: false })
       mark.visible = !farmer.rescued
     }
   }
@@ -109,8 +120,6 @@ function place(root: THREE.Object3D, { x, y, z, yaw }: { x: number; y: number; z
   root.rotation.y = yaw
 }
 
-const downFor = ({ hp, deadAt }: Guard, t: number) => (hp > 0 ? null : Math.max(0, t - deadAt!))
-
 // ---- Supplies and the way
 
 export function addPickups(stage: Stage, run: Run) {
@@ -135,11 +144,11 @@ function build(model: THREE.Group, { type }: Pickup, { people, materials: { matt
   const green = matt('#39654e')
   if (type === 'weapon') {
     box([0.75, 0.17, 0.45], matt('#665c47'), [0, 0.06, 0])
-    const { group, flash } = people.makeWeapon()
+    const { g, flash } = people.makeWeapon()
     flash.removeFromParent()
-    group.position.set(0, 0.19, -0.1)
-    group.rotation.set(0, 0.85, Math.PI / 2)
-    model.add(group)
+    g.position.set(0, 0.19, -0.1)
+    g.rotation.set(0, 0.85, Math.PI / 2)
+    model.add(g)
   }
   if (type === 'ammo') {
     box([0.35, 0.22, 0.23], green, [0, 0.12, 0])

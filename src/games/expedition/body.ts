@@ -30,19 +30,20 @@ const SKELETON = {
   rhand: 'rforearm',
 } as const
 export type BoneName = keyof typeof SKELETON
-export const BONES = Object.keys(SKELETON) as BoneName[]
-export type Bones = Record<BoneName, THREE.Bone>
+const BONES = Object.keys(SKELETON) as BoneName[]
+/** Where each bone stands in a figure's list. */
+export const BONE = Object.fromEntries(BONES.map((name, i) => [name, i])) as Record<BoneName, number>
 
 /** Fresh bones in the rest pose, whose axes are the body's. */
-export function makeBones(joints: BodyData['joints']): Bones {
-  const bones = Object.fromEntries(BONES.map((name) => [name, new THREE.Bone()])) as Bones
-  for (const name of BONES) {
+export function makeBones(joints: BodyData['joints']): THREE.Bone[] {
+  const bones = BONES.map(() => new THREE.Bone())
+  for (const [i, name] of BONES.entries()) {
     const parent = SKELETON[name]
     const [x, y, z] = joints[name]
     const [px, py, pz] = parent ? joints[parent] : [0, 0, 0]
-    bones[name].name = name
-    bones[name].position.set(x - px, y - py, z - pz)
-    if (parent) bones[parent].add(bones[name])
+    bones[i]!.name = name
+    bones[i]!.position.set(x - px, y - py, z - pz)
+    if (parent) bones[BONE[parent]]!.add(bones[i]!)
   }
   return bones
 }
@@ -98,7 +99,9 @@ function away(p: Triple, a: Triple, b: Triple) {
   return Math.hypot(p[0] - a[0] - dx * s, p[1] - a[1] - dy * s, p[2] - a[2] - dz * s)
 }
 
-export type Part = 'skin' | 'top' | 'trousers' | 'boots' | 'hair'
+/** What a body consists of, in the order of its shape's groups. */
+export const PARTS = ['skin', 'top', 'trousers', 'boots', 'hair'] as const
+export type Part = (typeof PARTS)[number]
 
 /** What covers a place of the body. */
 export function partAt(x: number, y: number, z: number): Part {
@@ -108,4 +111,57 @@ export function partAt(x: number, y: number, z: number): Part {
   if (y < 1.035) return 'trousers'
   if (y < 1.575 && (away < 0.235 || (y > 1.34 && away < 0.34))) return 'top'
   return 'skin'
+}
+
+/** The bare body that all share: it hangs on its bones, and its colours tell how much light reaches each corner. */
+export function makeBody({ positions, indices, shades, joints }: BodyData): THREE.BufferGeometry {
+  const whole = new THREE.BufferGeometry()
+  whole.setAttribute('position', new THREE.Float32BufferAttribute(positions, 3))
+  whole.setIndex(indices)
+  whole.computeVertexNormals()
+  const normals = whole.attributes.normal!.array
+  const placeOf = (corner: number) => positions.slice(corner * 3, corner * 3 + 3) as Triple
+  const held = shades.map((_, corner) => followed(placeOf(corner), joints))
+
+  const triangles: Record<Part, number[]> = { skin: [], top: [], trousers: [], boots: [], hair: [] }
+  for (let i = 0; i < indices.length; i += 3) {
+    const three = indices.slice(i, i + 3)
+    const [x, y, z] = [0, 1, 2].map(
+      (axis) => three.reduce((sum, corner) => sum + placeOf(corner)[axis]!, 0) / 3,
+    )
+    triangles[partAt(x!, y!, z!)].push(...three)
+  }
+
+  const body = new THREE.BufferGeometry()
+  const corners = PARTS.flatMap((part) => triangles[part])
+  let start = 0
+  for (const [i, part] of PARTS.entries()) {
+    body.addGroup(start, triangles[part].length, i)
+    start += triangles[part].length
+  }
+  const attribute = (name: string, size: number, of: (corner: number, i: number) => ArrayLike<number>) => {
+    const list = new Float32Array(corners.length * size)
+    for (const [i, corner] of corners.entries()) list.set(of(corner, i), i * size)
+    body.setAttribute(name, new THREE.BufferAttribute(list, size))
+  }
+  attribute('position', 3, placeOf)
+  attribute('normal', 3, (corner) => normals.slice(corner * 3, corner * 3 + 3))
+  attribute('uv', 2, (corner, i) => {
+    const around = (one: number) =>
+      Math.atan2(positions[one * 3 + 2]!, positions[one * 3]!) / (2 * Math.PI) + 0.5
+    // The cloth begins again at the right side; a triangle across the seam goes on beyond its end.
+    const three = corners.slice(i - (i % 3), i - (i % 3) + 3).map(around)
+    const isAcross = Math.max(...three) - Math.min(...three) > 0.5
+    return [around(corner) + (isAcross && around(corner) < 0.5 ? 1 : 0), positions[corner * 3 + 1]! / 1.85]
+  })
+  attribute('color', 3, (corner) => Array(3).fill(0.35 + 0.65 * shades[corner]!))
+  attribute('skinWeight', 4, (corner) => held[corner]!.map(([, share]) => share))
+  const bones = new Uint16Array(corners.length * 4)
+  for (const [i, corner] of corners.entries())
+    bones.set(
+      held[corner]!.map(([bone]) => BONE[bone]),
+      i * 4,
+    )
+  body.setAttribute('skinIndex', new THREE.BufferAttribute(bones, 4))
+  return body
 }

@@ -23,12 +23,8 @@ export function makeChase(run: Run, obstacles: Obstacle[]) {
 
   const chase = {
     camera,
-    get yaw() {
-      return yaw
-    },
-    get pitch() {
-      return pitch
-    },
+    getYaw: () => yaw,
+    getPitch: () => pitch,
     /** By a drag of so many pixels. */
     look(dx: number, dy: number) {
       yaw -= 0.004 * dx
@@ -80,6 +76,13 @@ export function makeChase(run: Run, obstacles: Obstacle[]) {
       const { x, y, z } = camera.position
       const direction = camera.getWorldDirection(ahead)
       return { origin: { x, y, z }, direction: { x: direction.x, y: direction.y, z: direction.z } }
+    },
+
+    /** Where the body of somebody who stands there shows, in hundredths of the picture from its top left corner. */
+    aimScreen(point: Point | null | undefined) {
+      if (!point) return null
+      const { x, y } = wanted.set(point.x, point.y + 1.25, point.z).project(camera)
+      return { x: (x + 1) * 50, y: (1 - y) * 50 }
     },
   }
   return chase

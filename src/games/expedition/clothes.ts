@@ -1,9 +1,9 @@
 import * as THREE from 'three'
 import { painted } from '../adventures/painted'
-import { shapesIn, type Triple } from '../adventures/shapes'
-import { BONES, type BodyData, type BoneName, followed, type Part, partAt } from './body'
+import { shapesIn } from '../adventures/shapes'
+import { BONE, type BodyData, type BoneName, PARTS, type Part } from './body'
 
-export type Role = 'guard' | 'farmer'
+export type Role = 'enemy' | 'farmer'
 
 const STUFFS = ['skin', 'cloth', 'matt', 'metal'] as const
 type Stuff = (typeof STUFFS)[number]
@@ -54,7 +54,7 @@ function fill(pen: CanvasRenderingContext2D, colour: string) {
 const SKIN = '#875638'
 const HAIR = '#17130f'
 const CLOTHES: Record<Role, Record<Part, [Stuff, string]>> = {
-  guard: {
+  enemy: {
     skin: ['skin', SKIN],
     top: ['cloth', '#721f25'],
     trousers: ['cloth', '#202523'],
@@ -71,16 +71,21 @@ const CLOTHES: Record<Role, Record<Part, [Stuff, string]>> = {
 }
 
 /** A body with all that it wears as one shape, so that a person costs the phone four calls and not forty. */
-export function dress(data: BodyData, role: Role, low: boolean): THREE.BufferGeometry {
+export function dress(
+  body: THREE.BufferGeometry,
+  joints: BodyData['joints'],
+  role: Role,
+  low: boolean,
+): THREE.BufferGeometry {
   const sewing = startSewing()
-  sewBody(sewing, data, role)
+  sewBody(sewing, body, role)
   const wear = (bone: BoneName, build: (on: ReturnType<typeof shapesIn>, wear: typeof worn) => void) => {
     const group = new THREE.Group()
-    group.position.set(...data.joints[bone])
+    group.position.set(...joints[bone])
     build(shapesIn(group), worn)
-    sewOn(sewing, group, BONES.indexOf(bone))
+    sewOn(sewing, group, BONE[bone])
   }
-  for (const side of ['l', 'r'] as const) wear('head', (on, of) => addEye(on, of, data, side))
+  for (const side of ['l', 'r'] as const) wear('head', (on, of) => addEye(on, of, joints, side))
   if (role === 'farmer') wear('head', addStrawHat)
   else {
     wear('chest', addArmour)
@@ -105,7 +110,7 @@ const worn = (stuff: Stuff, color: string) => {
 type Shapes = ReturnType<typeof shapesIn>
 type Of = typeof worn
 
-function addEye({ ball, box }: Shapes, of: Of, { joints }: BodyData, side: 'l' | 'r') {
+function addEye({ ball, box }: Shapes, of: Of, joints: BodyData['joints'], side: 'l' | 'r') {
   const [ex, ey, ez] = joints[`${side}eye`]
   const [hx, hy, hz] = joints.head
   const [x, y, z] = [ex - hx, ey - hy, ez - hz]
@@ -162,7 +167,7 @@ function plate(width: number, height: number, depth: number) {
 interface Corner {
   place: ArrayLike<number>
   normal: ArrayLike<number>
-  uv: [number, number]
+  uv: ArrayLike<number>
   colour: THREE.Color
   bones: [bone: number, share: number][]
 }
@@ -170,40 +175,23 @@ type Sewing = Record<Stuff, Corner[]>
 
 const startSewing = (): Sewing => ({ skin: [], cloth: [], matt: [], metal: [] })
 
-function sewBody(sewing: Sewing, data: BodyData, role: Role) {
-  const body = new THREE.BufferGeometry()
-  body.setAttribute('position', new THREE.Float32BufferAttribute(data.positions, 3))
-  body.setIndex(data.indices)
-  body.computeVertexNormals()
-  const { position, normal } = body.attributes
-  const at = (list: THREE.BufferAttribute | THREE.InterleavedBufferAttribute, i: number): Triple => [
-    list.getX(i),
-    list.getY(i),
-    list.getZ(i),
-  ]
-  const corners = data.shades.map((shade, i) => {
-    const place = at(position!, i)
-    const bones = followed(place, data.joints).map(([bone, share]): [number, number] => [
-      BONES.indexOf(bone),
-      share,
-    ])
-    return { place, normal: at(normal!, i), bones, shade: 0.35 + 0.65 * shade }
-  })
-  for (let i = 0; i < data.indices.length; i += 3) {
-    const three = [0, 1, 2].map((n) => corners[data.indices[i + n]!]!)
-    const middle = [0, 1, 2].map((axis) => three.reduce((sum, { place }) => sum + place[axis]!, 0) / 3)
-    const [stuff, colour] = CLOTHES[role][partAt(middle[0]!, middle[1]!, middle[2]!)]
-    const around = three.map(({ place: [x, , z] }) => Math.atan2(z, x) / (2 * Math.PI) + 0.5)
-    // The cloth begins again at the right side; a triangle across the seam goes on beyond its end.
-    const isAcross = Math.max(...around) - Math.min(...around) > 0.5
-    three.forEach(({ shade, ...corner }, n) => {
-      const u = isAcross && around[n]! < 0.5 ? around[n]! + 1 : around[n]!
+function sewBody(sewing: Sewing, { attributes, groups }: THREE.BufferGeometry, role: Role) {
+  const at = (name: string, i: number) => {
+    const { array, itemSize } = attributes[name] as THREE.BufferAttribute
+    return Array.from(array.slice(i * itemSize, (i + 1) * itemSize))
+  }
+  for (const { start, count, materialIndex } of groups) {
+    const [stuff, colour] = CLOTHES[role][PARTS[materialIndex!]!]
+    for (let i = start; i < start + count; i++) {
+      const shares = at('skinWeight', i)
       sewing[stuff].push({
-        ...corner,
-        uv: [u, corner.place[1] / 1.85],
-        colour: new THREE.Color(colour).multiplyScalar(shade),
+        place: at('position', i),
+        normal: at('normal', i),
+        uv: at('uv', i),
+        colour: new THREE.Color(colour).multiplyScalar(at('color', i)[0]!),
+        bones: at('skinIndex', i).map((bone, n) => [bone, shares[n]!]),
       })
-    })
+    }
   }
 }
 

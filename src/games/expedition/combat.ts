@@ -1,5 +1,4 @@
 import {
-  DIFFICULTIES,
   type Event,
   type Farmer,
   type Guard,
@@ -10,7 +9,8 @@ import {
   type Run,
   WEAPONS,
 } from './mission'
-import { apart, clamp, height, type Point, pushOut, type Round, type WalkInput, walk } from './trail'
+import { apart, clamp, height, type Point, pushOut, type WalkInput } from './trail'
+import { isAtPoint, TavroExpeditionEngine } from './walking'
 
 /** A line of sight through the middle of the picture. */
 export interface Ray {
@@ -39,15 +39,13 @@ interface Target {
 const SHOT_SEEN = 0.55
 export const MOST_SHOTS = 24
 const RELOADING = 1.35
-const REACH = 3.2
 
 /** Moves a run on by one step of time, and leaves in its `events` what happened. */
 export function step(run: Run, input: Input = {}, seconds = 1 / 60): Run {
-  run.events = []
+  TavroExpeditionEngine.step(run, { ...input, explore: false }, seconds)
   if (run.phase !== 'playing') return run
   const dt = clamp(seconds, 0, 1 / 30)
 
-  if (walk(run, input, dt, run.chapter, solids(run))) run.events.push('jump')
   run.invincible = Math.max(0, run.invincible - dt)
   run.fireCooldown = Math.max(0, run.fireCooldown - dt)
   run.shots = run.shots.filter((shot) => run.t - shot.time <= SHOT_SEEN)
@@ -67,21 +65,13 @@ export function step(run: Run, input: Input = {}, seconds = 1 / 60): Run {
 /** A guard may have ended the run since the step began. */
 const isPlaying = (run: Run) => run.phase === 'playing'
 
-function* solids(run: Run): Iterable<Round> {
-  yield* run.world.rocks
-  yield* run.world.trees
-  yield* run.world.houses
-  yield* run.world.camps
-  yield* run.farmers
-}
-
 // ---- Supplies and weapon
 
 const isInReach = (run: Run, pickup: Pickup) =>
   !run.taken.has(pickup.id) &&
   apart(run, pickup) <= 1.45 &&
   Math.abs(run.y - pickup.y) <= 1.5 &&
-  !(pickup.type === 'health' && run.health >= DIFFICULTIES[run.difficulty].health) &&
+  !(pickup.type === 'health' && run.health >= run.world.cfg.health) &&
   !(pickup.type === 'life' && run.lives >= MOST_LIVES)
 
 function collect(run: Run, { id, type, kind }: Pickup) {
@@ -96,7 +86,7 @@ function collect(run: Run, { id, type, kind }: Pickup) {
     more(48)
   }
   if (type === 'ammo') more(36)
-  if (type === 'health') run.health = Math.min(DIFFICULTIES[run.difficulty].health, run.health + 45)
+  if (type === 'health') run.health = Math.min(run.world.cfg.health, run.health + 45)
   if (type === 'life') run.lives++
 }
 
@@ -173,11 +163,11 @@ const ZONES = [
 const FARTHEST = 45
 
 /** What a shot along this ray would strike first, or along this yaw when there is no ray. */
-function aimSolution(run: Run, yaw = 0, ray: Ray | null = null) {
+export function aimSolution(run: Run, yaw = 0, ray: Ray | null = null) {
   const isUsable = ray !== null && [ray.origin, ray.direction].every(isPoint)
   const origin = isUsable ? ray.origin : above(run, 1.42)
   const dir = unit(isUsable ? ray.direction : { x: -Math.sin(yaw), y: 0, z: -Math.cos(yaw) })
-  const { assist } = DIFFICULTIES[run.difficulty]
+  const { assist } = run.world.cfg
   let target: Target | null = null
 
   for (const enemy of run.enemies) {
@@ -220,8 +210,7 @@ function act(run: Run, guard: Guard, dt: number) {
   const distance = apart(run, guard)
   const eyes = above(guard, 1.4)
   const body = above(run, 1.2)
-  if (distance >= DIFFICULTIES[run.difficulty].detect || obstacleHit(run, eyes, body, true))
-    return patrol(run, guard)
+  if (distance >= run.world.cfg.detect || obstacleHit(run, eyes, body, true)) return patrol(run, guard)
 
   if (!run.alert) {
     run.alert = true
@@ -249,20 +238,20 @@ function advance(run: Run, guard: Guard, distance: number, dt: number) {
   const z = (run.z - guard.z) / distance
   const flank = (distance < 18 ? 0.8 : 0.25) * (guard.id % 2 ? 1 : -1)
   const ahead = distance > 11 ? 0.85 : 0.12
-  const far = DIFFICULTIES[run.difficulty].pace * dt
+  const far = run.world.cfg.pace * dt
   stand(run, guard, guard.x + (x * ahead - z * flank) * far, guard.z + (z * ahead + x * flank) * far)
 }
 
 function stand({ world }: Run, guard: Guard, x: number, z: number) {
   guard.x = x
   guard.z = z
-  for (const kind of [world.rocks, world.houses, world.camps, world.trees])
+  for (const kind of [world.rocks, world.houses, world.trees])
     for (const obstacle of kind) pushOut(guard, obstacle, 0.3)
   guard.y = height(guard.x, guard.z, world.n)
 }
 
 function fire(run: Run, guard: Guard, from: Point, to: Point) {
-  const { interval, accuracy, damage } = DIFFICULTIES[run.difficulty]
+  const { interval, accuracy, damage } = run.world.cfg
   guard.cooldown = interval + 0.16 * (guard.id % 3)
   guard.shotAt = run.t
   guard.shotNumber++
@@ -305,12 +294,6 @@ function goHome(run: Run, farmer: Farmer, dt: number) {
 
 export const guardsLeft = (run: Run) =>
   run.enemies.filter(({ hp, group }) => hp > 0 && group === run.progress).length
-
-/** Whether the player stands where the next worker is held. */
-export function isAtPoint(run: Run) {
-  const point = run.world.points[run.progress]
-  return point !== undefined && apart(run, point) < REACH
-}
 
 function rescue(run: Run) {
   if (!isAtPoint(run)) return void run.events.push('far')

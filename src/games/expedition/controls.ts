@@ -1,11 +1,11 @@
-import type { Chase } from './camera'
 import type { Input } from './combat'
+import type { View } from './scene'
 
 interface Wiring {
   /** Whether a mission is on the screen, and whether it goes on. */
   isOpen(): boolean
   isRunning(): boolean
-  camera(): Chase | undefined
+  camera(): View | null
   togglePause(): void
 }
 
@@ -52,7 +52,7 @@ export function makeControls(section: HTMLElement, { isOpen, isRunning, camera, 
     const input: Input = {
       forward: held('w', 'ArrowUp') - held('s', 'ArrowDown') - joy.y,
       side: held('d', 'ArrowRight') - held('a', 'ArrowLeft') + joy.x,
-      cameraYaw: view?.yaw,
+      cameraYaw: view?.getYaw(),
       aiming: controls.aims && isArmed,
       run: !controls.aims && (controls.runs || keys.has('Shift')),
       jump: asked.has('jump'),

@@ -80,7 +80,7 @@ test('a member takes up a weapon, fires, leaves and goes on', async ({ town, mem
   const hasFiredAgain = await pauseAt(page, '10 / 48')
   await page.mouse.move(200, 90)
   await page.mouse.down({ button: 'right' })
-  await expect(page.locator('.te-reticle')).toHaveClass(/te-aiming/)
+  await expect(page.locator(section)).toHaveClass(/te-aiming/)
   // The weapon takes its time between two shots.
   while (!(await paused(page).isVisible())) {
     await page.mouse.down()

@@ -4,15 +4,16 @@ import {
   create,
   DIFFICULTIES,
   type DifficultyId,
-  farm,
   obstacleHit,
   type Run,
   snapshot,
   valid,
+  world,
 } from './mission'
 import { story } from './story'
-import { playMission } from './test-player'
-import { height, pathX, road, trail, walk } from './trail'
+import { playMission, walkTo } from './test-player'
+import { apart, height, pathX, road, trail, walk } from './trail'
+import { TavroExpeditionEngine } from './walking'
 
 const LEVELS = Object.keys(DIFFICULTIES) as DifficultyId[]
 
@@ -67,21 +68,57 @@ describe('the trail', () => {
   })
 })
 
+describe('the walking story', () => {
+  const { create, snapshot, step, valid, world } = TavroExpeditionEngine
+
+  test('leads over three places, and goes on from the last one', () => {
+    const walker = create(4)
+    const heard: string[] = []
+    const explore = () => heard.push(...step(walker, { explore: true }).events)
+    explore()
+    for (const { x, z } of walker.world.points) {
+      walkTo(walker, (place) => apart(place, { x, z }) < 2, step)
+      explore()
+      if (walker.progress !== 1) continue
+      const later = create(4, snapshot(walker))
+      expect([later.progress, later.x, later.z]).toEqual([1, x, z + 1.2])
+      expect(create(5, snapshot(walker)).progress).toBe(0)
+    }
+    expect(heard).toEqual(['far', 'discover', 'discover', 'discover', 'win'])
+    expect(walker.phase).toBe('won')
+    expect(step(walker, { explore: true }).events).toEqual([])
+    expect(valid(snapshot(walker))).toBe(true)
+    expect(snapshot(walker)).toEqual({ chapter: 4, progress: 3, highest: 5 })
+  })
+
+  test('has its places, its villagers and houses, and no other saves', () => {
+    const { points, npcs, houses, beats } = world(-3)
+    expect([points, npcs, houses, beats].map(({ length }) => length)).toEqual([3, 3, 3, 3])
+    const save = { chapter: 1, progress: 1, highest: 1 }
+    for (const change of [{ chapter: 10 }, { progress: 4 }, { highest: -1 }, { chapter: 1.5 }])
+      expect(valid({ ...save, ...change }), JSON.stringify(change)).toBe(false)
+    expect([null, undefined, 3].some(valid)).toBe(false)
+  })
+})
+
 describe('a mission', () => {
   test('has its guards, its workers and one ringleader', () => {
     const count = (n: number, difficulty: DifficultyId) =>
-      [0, 1, 2].map((group) => farm(n, difficulty).guards.filter((guard) => guard.group === group).length)
+      [0, 1, 2].map((group) => world(n, difficulty).enemies.filter((guard) => guard.group === group).length)
     expect(count(0, 'normal')).toEqual([2, 2, 3])
     expect(count(9, 'veteran')).toEqual([3, 4, 7])
     expect(create(0).enemies[0]!.maxHP).toBe(72)
     const last = create(9, null, 'veteran').enemies
     expect([last[0]!.maxHP, last.at(-1)!.maxHP]).toEqual([130, 221])
     expect(
-      LEVELS.flatMap((level) => story.missions.flatMap((_, n) => farm(n, level).guards)).filter(
+      LEVELS.flatMap((level) => story.missions.flatMap((_, n) => world(n, level).enemies)).filter(
         (g) => g.boss,
       ),
     ).toHaveLength(4)
-    expect([6, 7].map((n) => farm(n).theme)).toEqual(['night', 'river'])
+    expect([6, 7].map((n) => world(n).theme)).toEqual(['night', 'river'])
+    // What nobody has heard of is played as "normal".
+    const { enemies, houses } = world(0, 'unheard' as never)
+    expect([enemies.length, houses.length]).toEqual([7, 6])
   })
 
   test('is taken up from a save that fits, and else begins anew', () => {

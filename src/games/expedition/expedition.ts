@@ -4,9 +4,10 @@ import { expose } from '../../ui/expose'
 import type { Quality } from '../adventures/stage'
 import { TavroGameAccess } from '../shared/access'
 import { onShown } from '../shared/section'
+import { aimSolution, aimTarget, reload, shoot, step } from './combat'
 import { openGuide, openJournal } from './guide'
 import type { Lobby } from './lobby'
-import type { DifficultyId } from './mission'
+import { create, DIFFICULTIES, type DifficultyId, obstacleHit, snapshot, valid, world } from './mission'
 import type { Hero } from './people'
 import { again, begin, leave, pause, press, resume, switchSound, toCheckpoint, toPicture } from './play'
 import { atStake, goesOn } from './saved'
@@ -21,7 +22,9 @@ import {
   setStage,
   store,
 } from './screen'
-import { COUNT } from './trail'
+import { story } from './story'
+import { COUNT, height, pathX, road } from './trail'
+import { TavroExpeditionEngine } from './walking'
 
 /** The rescue expedition: the lobby of its ten missions, and the mission that is played. */
 export const TavroExpedition = {
@@ -36,6 +39,25 @@ export const TavroExpedition = {
   get active() {
     return now.playing !== null
   },
+}
+
+/** The rules of a mission as plain functions: a run and what the player asks for in, the same run a step later out. */
+const TavroRescueEngine = {
+  count: COUNT,
+  difficulties: DIFFICULTIES,
+  world,
+  create,
+  valid,
+  snapshot,
+  step,
+  aimTarget,
+  aimSolution,
+  obstacleHit,
+  shoot,
+  reload,
+  height,
+  pathX,
+  road,
 }
 
 let toTrails: () => void
@@ -147,3 +169,14 @@ addEventListener('tavro-game-access', () => {
   setStage()
 })
 expose('TavroExpedition', TavroExpedition)
+expose('TavroExpeditionEngine', TavroExpeditionEngine)
+expose('TavroRescueStory', story)
+expose('TavroRescueEngine', TavroRescueEngine)
+
+declare global {
+  interface Window {
+    TavroExpeditionEngine?: typeof TavroExpeditionEngine
+    TavroRescueStory?: typeof story
+    TavroRescueEngine?: typeof TavroRescueEngine
+  }
+}

@@ -1,12 +1,13 @@
 import { html, nothing } from 'lit-html'
 import { count } from '../../lib/text'
 import { icon } from '../../ui/icon'
-import type { Chase } from './camera'
 import type { Card } from './cards'
-import { aimTarget, guardsLeft, isAtPoint } from './combat'
+import { aimTarget, guardsLeft } from './combat'
 import { twoDigits } from './lobby'
-import { DIFFICULTIES, type Run } from './mission'
+import type { Run } from './mission'
+import type { View } from './scene'
 import { apart, COUNT, pathX } from './trail'
+import { isAtPoint } from './walking'
 
 export interface Mission {
   playing: Run | null
@@ -19,22 +20,30 @@ export interface Mission {
   aims: boolean
 }
 
+/** How the player fares, as classes of the section. */
+export const signsOf = (run: Run | null, blood: boolean) => ({
+  'te-hurt': run !== null && run.t - run.hurtAt < 0.5,
+  'te-blood-hit': run !== null && blood && run.t - run.hurtAt < 0.35,
+  'te-low-health': run !== null && run.health < 0.3 * run.world.cfg.health,
+  'te-reloading': run !== null && run.reload > 0,
+  'te-aiming': run?.aiming === true,
+})
+
 export const CANVAS_LABEL =
   'Third-person Arkelo exploration. W A S D or arrow keys move, drag to look, Space jumps, F fires, R reloads and E rescues.'
 
 /** All that lies over the picture. Until the farm stands there is no camera yet. */
-export function hud(now: Mission, chase: Chase | null) {
+export function hud(now: Mission, view: View | null) {
   const run = now.playing!
-  const { chapter, world, health, lives, progress, t } = run
-  const yaw = chase?.yaw ?? 0
-  const full = DIFFICULTIES[run.difficulty].health
+  const { chapter, world, health, lives, progress } = run
+  const yaw = view?.getYaw() ?? 0
+  const full = world.cfg.health
   const goal = objective(run)
   const turn = Math.atan2(run.x - goal.x, run.z - goal.z) - yaw
-  const target = chase && !now.card ? aimTarget(run, yaw, chase.aimRay()) : null
-  const isHurt = t - run.hurtAt < 0.5
+  const target = view && !now.card ? aimTarget(run, yaw, view.aimRay()) : null
   return html`
     <div class="te-hud" ?inert=${now.card !== null}>
-      <div class="te-veil ${isHurt ? 'te-hurt' : ''} ${now.blood && t - run.hurtAt < 0.35 ? 'te-blood-hit' : ''}"></div>
+      <div class="te-veil"></div>
       <div class="te-look" role="img" aria-label="Drag here to turn the camera"></div>
       <header class="te-bar on-sky">
         <button class="btn small" type="button" data-te="exit">Menu</button>
@@ -56,12 +65,12 @@ export function hud(now: Mission, chase: Chase | null) {
         <canvas width="200" height="200" role="img" aria-label="Nearby trail map: gold objective, red guards, green workers"></canvas>
         <figcaption>LOCAL TRAIL</figcaption>
       </figure>
-      <div class="te-vitals ${health < 0.3 * full ? 'te-low-health' : ''}">
+      <div class="te-vitals">
         ${icon(HEART)}<b>HEALTH ${Math.ceil(health)}</b><span>Lives ${lives}</span>
         <i><i style="width:${((100 * health) / full).toFixed(1)}%"></i></i>
       </div>
-      <p class="te-weapon ${run.reload > 0 ? 'te-reloading' : ''}"><span>${WEAPON_NAMES[run.weapon]}</span><b>${rounds(run)}</b></p>
-      <div class="te-reticle ${run.aiming ? 'te-aiming' : ''} ${target ? 'te-locked' : ''}" role="img" aria-label="Aim reticle">
+      <p class="te-weapon"><span>${WEAPON_NAMES[run.weapon]}</span><b>${rounds(run)}</b></p>
+      <div class="te-reticle ${target ? 'te-locked' : ''}" role="img" aria-label="Aim reticle">
         <i></i><i></i><i></i><i></i>
       </div>
       <p class="te-progress" role="img" aria-label="Chapter progress">

@@ -27,7 +27,7 @@ const SIGNS = {
 } as const
 
 export const lobby = (now: Lobby) => html`
-  <div class="te-lobby on-sky">
+  <div class="te-front on-sky">
     <div class="te-rail">
       <p class="te-brand">${emblem}<span><small>TAVRO GAMES</small><b>COCOA</b> <b>GUARDIANS</b></span></p>
       <nav aria-label="Game menu">

@@ -1,17 +1,6 @@
 import { story } from './story'
-import {
-  apart,
-  COUNT,
-  clamp,
-  height,
-  onGround,
-  type Point,
-  pathX,
-  type Round,
-  type Trail,
-  trail,
-  type Walker,
-} from './trail'
+import { apart, COUNT, clamp, height, onGround, type Point, pathX, type Round, type Trail } from './trail'
+import { isCount, type SavedWalk, setOut, TavroExpeditionEngine, type Walker, type World } from './walking'
 
 export type DifficultyId = 'easy' | 'normal' | 'hard' | 'veteran'
 
@@ -108,14 +97,15 @@ interface Post extends Point {
   group: number
 }
 
-export interface Farm extends Trail {
-  /** The farm's name and the mission's. */
-  name: string
+/** A trail of the walking story with a farm on it: `name` is the farm's, and the camps stand among the houses. */
+export interface Farm extends World {
+  /** The mission's. */
   title: string
   difficulty: DifficultyId
-  points: (Point & { name: string })[]
-  workers: Post[]
-  guards: (Post & { boss: boolean })[]
+  cfg: Difficulty
+  /** The workers, who wait at the three points. */
+  npcs: (Post & Round)[]
+  enemies: (Post & { boss: boolean })[]
   pickups: Pickup[]
   camps: Round[]
 }
@@ -176,15 +166,9 @@ export type Event =
   | 'discover'
   | 'win'
 
-export interface Run extends Walker {
-  chapter: number
-  /** Workers rescued: 0 to 3. */
-  progress: number
+/** Whoever walks to the rescue; "down" has lost a life, "over" the last one. */
+export interface Run extends Walker<'playing' | 'down' | 'over' | 'won', Event> {
   world: Farm
-  /** "down" has lost a life, "over" the last one. */
-  phase: 'playing' | 'down' | 'over' | 'won'
-  /** What happened in the last step, in order. */
-  events: Event[]
   difficulty: DifficultyId
   health: number
   lives: number
@@ -203,16 +187,14 @@ export interface Run extends Walker {
   /** A guard has seen the player. */
   alert: boolean
   aiming: boolean
+  /** The world's `npcs`. */
   farmers: Farmer[]
   enemies: Guard[]
 }
 
-export interface Save {
+export interface Save extends SavedWalk {
   version: 2
   combatVersion?: 2
-  chapter: number
-  progress: number
-  highest: number
   difficulty: DifficultyId
   health: number
   lives: number
@@ -226,34 +208,39 @@ export interface Save {
 const FAR_BACK = -10
 
 /** The farm of a mission: its trail with workers, guards, supplies and camps on it. */
-export function farm(n: number, difficulty: DifficultyId = 'normal'): Farm {
-  const land = trail(n)
+export function world(number: number, difficulty: DifficultyId = 'normal'): Farm {
+  const land = TavroExpeditionEngine.world(number)
+  const { n } = land
   const { title, objectives, farm: name } = story.mission(n)
+  const cfg = DIFFICULTIES[Object.hasOwn(DIFFICULTIES, difficulty) ? difficulty : 'normal']
   const beside = (t: number, across: number) => onGround(pathX(t, n) + across, -t, n)
 
-  const guards: Farm['guards'] = []
-  DIFFICULTIES[difficulty].guards.forEach((count, group) => {
+  const enemies: Farm['enemies'] = []
+  cfg.guards.forEach((count, group) => {
     const more = group === 2 ? Math.floor(n / 3) : 0
     for (let i = 0; i < count + more; i++) {
       const place = beside(-land.points[group]!.z - 3.5 + 1.45 * i, i % 2 ? -0.8 : 0.8)
       const boss = n === COUNT - 1 && group === 2 && i === count + more - 1
-      guards.push({ id: guards.length, group, ...place, boss })
+      enemies.push({ id: enemies.length, group, ...place, boss })
     }
   })
+  const shelters = camps(land, n)
 
   return {
     ...land,
     name,
     title,
     difficulty,
+    cfg,
     theme: n === 7 ? 'river' : land.theme,
     points: land.points.map((point, i) => ({ ...point, name: objectives[i]! })),
-    workers: land.points.map(({ x, z }, id) => ({
+    npcs: land.points.map(({ x, z }, id) => ({
       id,
       group: id,
       ...onGround(x + (id === 1 ? 1.7 : -1.7), z - 1, n),
+      r: 0.32,
     })),
-    guards,
+    enemies,
     pickups: [
       { id: 'camp-weapon', type: 'weapon', kind: 'sidearm', ...onGround(0, 0, n) },
       { id: 'camp-ammo', type: 'ammo', ...onGround(1.2, -2, n) },
@@ -264,7 +251,8 @@ export function farm(n: number, difficulty: DifficultyId = 'normal'): Farm {
       { id: 'life-1', type: 'life', ...beside(49, -1.2) },
       { id: 'carbine', type: 'weapon', kind: 'carbine', ...beside(55, 1) },
     ],
-    camps: camps(land, n),
+    camps: shelters,
+    houses: [...land.houses, ...shelters],
   }
 }
 
@@ -299,34 +287,32 @@ function camps({ points, rocks, trees, houses }: Trail, n: number): Round[] {
 export function create(n: number, save: unknown = null, difficulty: DifficultyId = 'normal'): Run {
   const kept =
     valid(save) && save.lives > 0 && save.chapter === n && save.difficulty === difficulty ? save : null
-  const world = farm(n, difficulty)
-  const rules = DIFFICULTIES[difficulty]
-  const progress = kept?.progress ?? 0
-  const start = progress ? world.points[progress - 1]! : world.spawn
+  const place = world(n, difficulty)
+  const walker = setOut(place, kept?.progress ?? 0)
+  const { progress } = walker
   const defeated = new Set(
     kept && kept.combatVersion !== 2
-      ? world.guards.filter(({ group }) => group < progress).map(({ id }) => id)
+      ? place.enemies.filter(({ group }) => group < progress).map(({ id }) => id)
       : kept?.defeated,
   )
   const weapon = kept?.weapon ?? 'none'
   // Whoever comes back after losing a life finds emergency supplies.
   const isRetry = kept !== null && kept.health <= 0
+  const farmers = place.npcs.map((worker) => ({
+    ...worker,
+    baseX: worker.x,
+    baseZ: worker.z,
+    rescued: worker.group < progress,
+    moving: false,
+    yaw: Math.PI,
+  }))
+  place.npcs = farmers
 
   return {
-    chapter: n,
-    progress,
-    ...onGround(start.x, start.z + 1.2, n),
-    vx: 0,
-    vy: 0,
-    vz: 0,
-    yaw: Math.PI,
-    t: 0,
-    grounded: true,
-    world,
-    phase: progress === 3 ? 'won' : 'playing',
-    events: [],
+    ...walker,
+    ...onGround(walker.x, walker.z, place.n),
     difficulty,
-    health: kept && !isRetry ? Math.min(kept.health, rules.health) : rules.health,
+    health: kept && !isRetry ? Math.min(kept.health, place.cfg.health) : place.cfg.health,
     lives: kept?.lives ?? 3,
     weapon,
     ammo: Math.max(kept?.ammo ?? 0, isRetry ? WEAPONS[weapon].magazine : 0),
@@ -341,17 +327,9 @@ export function create(n: number, save: unknown = null, difficulty: DifficultyId
     defeated,
     alert: false,
     aiming: false,
-    farmers: world.workers.map((worker) => ({
-      ...worker,
-      r: 0.32,
-      baseX: worker.x,
-      baseZ: worker.z,
-      rescued: worker.group < progress,
-      moving: false,
-      yaw: Math.PI,
-    })),
-    enemies: world.guards.map((guard) => {
-      const maxHP = (rules.enemyHP + 2 * n) * (guard.boss ? 1.7 : 1)
+    farmers,
+    enemies: place.enemies.map((guard) => {
+      const maxHP = (place.cfg.enemyHP + 2 * place.n) * (guard.boss ? 1.7 : 1)
       const isDown = defeated.has(guard.id)
       return {
         ...guard,
@@ -373,9 +351,7 @@ export function create(n: number, save: unknown = null, difficulty: DifficultyId
 export const snapshot = (run: Run, highest = 0): Save => ({
   version: 2,
   combatVersion: 2,
-  chapter: run.chapter,
-  progress: run.progress,
-  highest: clamp(Math.max(highest, run.chapter + (run.phase === 'won' ? 1 : 0)), 0, COUNT - 1),
+  ...TavroExpeditionEngine.snapshot(run, highest),
   difficulty: run.difficulty,
   health: run.health,
   lives: run.lives,
@@ -388,15 +364,9 @@ export const snapshot = (run: Run, highest = 0): Save => ({
 
 export function valid(value: unknown): value is Save {
   const save = value as Save
-  const isCount = (count: unknown, most: number) =>
-    Number.isInteger(count) && (count as number) >= 0 && (count as number) <= most
   return (
-    typeof save === 'object' &&
-    save !== null &&
+    TavroExpeditionEngine.valid(value) &&
     save.version === 2 &&
-    isCount(save.chapter, COUNT - 1) &&
-    isCount(save.progress, 3) &&
-    isCount(save.highest, COUNT - 1) &&
     Object.hasOwn(DIFFICULTIES, save.difficulty) &&
     Number.isFinite(save.health) &&
     save.health >= 0 &&
@@ -414,7 +384,7 @@ export function valid(value: unknown): value is Save {
 
 /** Where the straight line between two points first meets something solid or the ground; null when it is clear. */
 export function obstacleHit(run: Run, a: Point, b: Point, farmersToo = false): Point | null {
-  const { rocks, trees, houses, camps, n } = run.world
+  const { rocks, trees, houses, npcs, n } = run.world
   const [dx, dy, dz] = [b.x - a.x, b.y - a.y, b.z - a.z]
   const length = dx * dx + dz * dz
   let best = 1
@@ -428,9 +398,8 @@ export function obstacleHit(run: Run, a: Point, b: Point, farmersToo = false): P
   }
   for (const rock of rocks) meet(rock, rock.y, 0.9 * rock.h)
   for (const house of houses) meet(house, height(house.x, house.z, n), 4)
-  for (const camp of camps) meet(camp, height(camp.x, camp.z, n), 4)
   for (const tree of trees) meet(tree, tree.y, 6 * tree.scale)
-  if (farmersToo) for (const farmer of run.farmers) meet(farmer, farmer.y, 1.9)
+  if (farmersToo) for (const worker of npcs) meet(worker, worker.y, 1.9)
 
   for (let i = 1; i < 18 && i / 18 < best; i++) {
     const s = i / 18

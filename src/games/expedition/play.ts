@@ -9,9 +9,9 @@ import { TavroGameAccess } from '../shared/access'
 import * as cards from './cards'
 import { step } from './combat'
 import { makeControls } from './controls'
-import { CANVAS_LABEL, drawMap, hud } from './hud'
+import { CANVAS_LABEL, drawMap, hud, signsOf } from './hud'
 import { create, type Event as Happening, type Run, type Save, snapshot } from './mission'
-import type { Scene } from './scene'
+import type { View } from './scene'
 import { isPaused, now, openLobby, place, setStage, store } from './screen'
 import { COUNT } from './trail'
 
@@ -29,33 +29,42 @@ const MESSAGES: Partial<Record<Happening, string>> = {
 }
 const KEPT: Happening[] = ['weapon', 'health', 'life', 'ammo', 'enemy-down']
 
-let scene: Scene | null = null
+let view: View | null = null
 let canvas: HTMLCanvasElement | null = null
 const overlay = document.createElement('div')
 
-const isRunning = () => now.playing !== null && scene !== null && !isPaused() && TavroGameAccess.allowed()
+const isRunning = () => now.playing !== null && view !== null && !isPaused() && TavroGameAccess.allowed()
 
 /** Draws what lies over the picture. */
 function render() {
   Object.assign(now, { runs: controls.runs, aims: controls.aims })
-  draw(overlay, hud(now, scene?.chase ?? null))
+  draw(overlay, hud(now, view))
+  showSigns()
 }
 
-/** Lays a card over the picture, or lets the mission go on. */
+function showSigns() {
+  for (const [name, isOn] of Object.entries(signsOf(now.playing, now.blood)))
+    place.classList.toggle(name, isOn)
+}
+
+let settling: Animation | undefined
+
+/** Lays a card over the picture, or lets the mission go on: then every press counts at once. */
 function lay(card: cards.Card | null) {
   now.card = card
   controls.clear()
   render()
   if (canvas) canvas.inert = card !== null
   setStage(card === null)
-  if (card) settle(place)
+  settling?.cancel()
+  settling = card ? settle(place) : undefined
   const goal = card ? overlay.querySelector<HTMLElement>('.te-card .btn:last-child') : canvas
   goal?.focus({ preventScroll: true })
 }
 
 // ---- Beginning and ending a mission
 
-const loadScene = lateCode(() => import('./scene'))
+const loadView = lateCode(() => import('./scene'))
 
 /** Overtaken by another beginning or by leaving, a scene that was still on its way is thrown away. */
 let turn = 0
@@ -74,7 +83,7 @@ export async function begin(chapter: number, from: Save | null = null) {
   lay(cards.loading)
 
   try {
-    const { createScene } = await loadScene()
+    const { TavroExpeditionView } = await loadView()
     // The card with the wait is painted before the farm is built.
     await new Promise((painted) => setTimeout(painted, 50))
     if (mine !== turn) return
@@ -84,9 +93,9 @@ export async function begin(chapter: number, from: Save | null = null) {
       // What has ended needs no picture: its card leads on.
       if (mine === turn && now.playing!.phase === 'playing') lay(cards.connectionLost)
     })
-    const made = await createScene(canvas, run, { quality, hero, blood })
+    const made = await TavroExpeditionView.create(canvas, run, { quality, hero, blood })
     if (mine !== turn) return made.dispose()
-    scene = made
+    view = made
     show()
     // A phone may take the graphics card away while the farm is built.
     if (now.card !== cards.connectionLost) lay(cards.briefing(run))
@@ -104,8 +113,8 @@ function end() {
   turn++
   clock.stop()
   controls.clear()
-  scene?.dispose()
-  scene = canvas = null
+  view?.dispose()
+  view = canvas = null
 }
 
 /** Saves the mission, also for a member who has just signed out, and goes back to the lobby. */
@@ -114,6 +123,7 @@ export function leave() {
   store()
   end()
   Object.assign(now, { playing: null, card: null })
+  showSigns()
   openLobby()
   place.querySelector<HTMLElement>('[data-te="begin"]')?.focus({ preventScroll: true })
 }
@@ -126,7 +136,7 @@ const clock = makeClock({ isRunning, step: goOn, show }, 0.07)
 
 function goOn(dt: number) {
   const run = now.playing!
-  const aimRay = scene!.chase.aimRay(run)
+  const aimRay = view!.aimRay(run)
   step(run, { ...controls.next(run.weapon !== 'none'), aimRay }, dt)
   for (const event of run.events) {
     hear(event, run)
@@ -138,8 +148,8 @@ function show(dt = 0) {
   const run = now.playing!
   if (run.t > toldUntil) now.toast = ''
   // The picture first: it asks for the canvas' size, which is dear once the words over it have changed.
-  scene!.render(run, dt)
-  drawMap(overlay.querySelector('canvas')!, run, scene!.chase.yaw)
+  view!.render(run, dt)
+  drawMap(overlay.querySelector('canvas')!, run, view!.getYaw())
   render()
 }
 
@@ -174,7 +184,7 @@ function celebrate(run: Run) {
 
 // ---- Pause
 
-const canRest = () => scene !== null && now.playing?.phase === 'playing' && now.card !== cards.connectionLost
+const canRest = () => view !== null && now.playing?.phase === 'playing' && now.card !== cards.connectionLost
 
 export function pause() {
   if (canRest() && !isPaused()) lay(cards.pause(now.playing!))
@@ -190,7 +200,7 @@ export function resume() {
 export function toCheckpoint() {
   now.playing = create(now.chapter, snapshot(now.playing!, now.highest), now.difficulty)
   toldUntil = 0
-  scene!.chase.resetLook()
+  view!.resetLook()
   resume()
 }
 
@@ -216,11 +226,11 @@ export function toPicture() {
 const controls = makeControls(place, {
   isOpen: () => now.playing !== null && !place.hidden,
   isRunning,
-  camera: () => scene?.chase,
+  camera: () => view,
   togglePause: () => (isPaused() ? resume() : pause()),
 })
 onInterruption(pause)
 addEventListener('resize', () => {
   setStage()
-  if (now.playing && scene) show()
+  if (now.playing && view) show()
 })

@@ -1,51 +1,91 @@
 import * as THREE from 'three'
-import type { BoneName } from './body'
+import { BONE, type BoneName } from './body'
 import type { Figure, Guardian } from './people'
 import { clamp } from './trail'
 import type { Weapon } from './weapon'
 
-interface Pose {
+export interface Pose {
   /** The run's time. */
-  t: number
+  t?: number
   /** Metres a second over the ground. */
-  speed: number
-  shotAt: number
-  /** Seconds since the figure went down; null while it stands. */
-  downFor: number | null
+  speed?: number
+  /** Guards hold their weapon up. */
+  aim?: boolean
+  armed?: boolean
+  /** Where the weapon points, in radians; positive is down. */
+  aimPitch?: number
+  /** The run's time at the last shot. */
+  shotAt?: number
+  /** The figure is down, for so many seconds. */
+  fallen?: boolean
+  downTime?: number
+  /** A farmer is free; until then they crouch. */
+  rescued?: boolean
 }
 
-/** Guards hold their weapon up, farmers crouch until they are free. Place and turn the root first. */
-export function poseFigure(figure: Figure, { t, speed, shotAt, downFor }: Pose, isFree = true): void {
-  const { bones, joints, weapon, root } = figure
-  bones.hips.position.y = joints.hips[1] + 0.004 * Math.sin(2.1 * t)
-  bones.chest.rotation.x = weapon ? (t - shotAt < 0.12 ? -0.035 : 0) : 0.008 * Math.sin(1.9 * t)
-  bones.chest.rotation.y = 0.01 * Math.sin(2 * t)
+/** Poses one figure for one picture. Place and turn its root first. */
+export function animate(figure: Figure | Guardian, pose: Pose = {}): void {
+  const { t = 0, speed = 0, aim = false, armed = true, aimPitch = 0, shotAt = -10, ...rest } = pose
+  const whole = {
+    fallen: false,
+    downTime: 0,
+    rescued: false,
+    ...rest,
+    t,
+    speed,
+    aim,
+    armed,
+    aimPitch,
+    shotAt,
+  }
+  if ('real' in figure) poseGuardian(figure, whole)
+  else poseFigure(figure, whole)
+  fall(figure.root, whole)
+}
+
+function poseFigure(figure: Figure, pose: Required<Pose>): void {
+  const { t, speed, aim, armed, aimPitch, shotAt, rescued } = pose
+  const { joints, weapon, role } = figure
+  const bone = (name: BoneName) => figure.bones[BONE[name]]!
+  const since = t - shotAt
+  const isAiming = aim && armed
+  bone('hips').position.y = joints.hips[1] + 0.004 * Math.sin(2.1 * t)
+  bone('chest').rotation.x = isAiming
+    ? 0.7 * aimPitch - (since < 0.12 ? 0.035 : 0)
+    : 0.008 * Math.sin(1.9 * t)
+  bone('chest').rotation.y = 0.01 * Math.sin(2 * t)
+  bone('head').rotation.x = isAiming ? 0.25 * aimPitch : 0
 
   const walk = Math.min(1, speed / 3.3)
   const wave = Math.sin(t * (speed > 4 ? 10 : 7)) * walk
-  bones.lthigh.rotation.set(0.55 * wave, 0, -0.1)
-  bones.rthigh.rotation.set(-0.55 * wave, 0, 0.1)
-  bones.lshin.rotation.x = 0.85 * Math.max(0, -wave)
-  bones.rshin.rotation.x = 0.85 * Math.max(0, wave)
-  for (const [side, s] of weapon ? [] : SIDES) {
-    bones[`${side}arm`].rotation.set(-0.35 * wave * s, 0, -0.57 * s)
-    bones[`${side}forearm`].rotation.set(-0.08, 0, 0)
-  }
-  bones.hips.rotation.x = isFree ? 0 : 0.12
-  if (!isFree) {
-    for (const [side] of SIDES) {
-      bones[`${side}thigh`].rotation.x = -0.5
-      bones[`${side}shin`].rotation.x = 0.7
+  bone('lthigh').rotation.set(0.55 * wave, 0, -0.1)
+  bone('rthigh').rotation.set(-0.55 * wave, 0, 0.1)
+  bone('lshin').rotation.x = 0.85 * Math.max(0, -wave)
+  bone('rshin').rotation.x = 0.85 * Math.max(0, wave)
+  if (isAiming) takeHold(figure)
+  else {
+    figure.holds = false
+    for (const [side, s] of SIDES) {
+      if (aim) {
+        bone(`${side}arm`).rotation.set(-1.05, 0.12 * s, -0.57 * s)
+        bone(`${side}forearm`).rotation.set(-0.25, 0, -0.08 * s)
+      } else {
+        bone(`${side}arm`).rotation.set(-0.35 * wave * s, 0, -0.57 * s)
+        bone(`${side}forearm`).rotation.set(-0.08, 0, 0)
+      }
     }
   }
-  if (weapon) kick(weapon, t - shotAt)
-  fall(root, downFor)
-}
-
-/** A guard's hands stay on the weapon: both hang from the chest. */
-export function holdWeapon(figure: Figure): void {
-  reachFor(figure, 'r', GRIP)
-  reachFor(figure, 'l', FORE_END)
+  const isCaptive = role === 'farmer' && !rescued
+  bone('hips').rotation.x = isCaptive ? 0.12 : 0
+  if (isCaptive) {
+    for (const [side] of SIDES) {
+      bone(`${side}thigh`).rotation.x = -0.5
+      bone(`${side}shin`).rotation.x = 0.7
+    }
+  }
+  weapon.g.visible = armed && role === 'enemy'
+  weapon.g.rotation.x = since >= 0 && since < 0.12 ? -0.1 * (1 - since / 0.12) : 0
+  flash(weapon, pose)
 }
 
 const SIDES = [
@@ -57,16 +97,23 @@ const SIDES = [
 const GRIP = new THREE.Vector3(-0.12, 1.19, 0.325)
 const FORE_END = new THREE.Vector3(-0.095, 1.26, 0.51)
 
-function kick({ group, flash }: Weapon, since: number) {
-  flash.visible = since >= 0 && since < 0.075
-  group.rotation.x = since >= 0 && since < 0.12 ? -0.1 * (1 - since / 0.12) : 0
+/** Both hands lie on the weapon: as it does, they hang from the chest, so that once is enough. */
+function takeHold(figure: Figure): void {
+  if (figure.holds) return
+  reachFor(figure, 'r', GRIP)
+  reachFor(figure, 'l', FORE_END)
+  figure.holds = true
+}
+
+function flash(weapon: Weapon, { t, shotAt, armed }: Required<Pose>) {
+  weapon.flash.visible = armed && t >= shotAt && t - shotAt < 0.075
 }
 
 /** Tips over, sinks and is gone. */
-function fall(root: THREE.Object3D, downFor: number | null) {
-  root.rotation.z = downFor === null ? 0 : Math.min(1.35, 2.5 * downFor)
-  root.position.y -= downFor === null ? 0 : Math.min(0.35, 0.5 * downFor)
-  root.visible = downFor === null || downFor < 1.5
+function fall(root: THREE.Object3D, { fallen, downTime }: Required<Pose>) {
+  root.rotation.z = fallen ? Math.min(1.35, 2.5 * downTime) : 0
+  root.position.y -= fallen ? Math.min(0.35, 0.5 * downTime) : 0
+  root.visible = !fallen || downTime < 1.5
 }
 
 // ---- Arms
@@ -97,12 +144,12 @@ function reachFor({ bones, joints }: Figure, side: 'l' | 'r', goal: THREE.Vector
   const [shoulder, elbow, wrist] = [joint(`${side}arm`), joint(`${side}forearm`), joint(`${side}hand`)]
   const hint = new THREE.Vector3(side === 'l' ? 1 : -1, -1, -0.2)
   const bent = elbowOf(shoulder, goal, elbow.distanceTo(shoulder), wrist.distanceTo(elbow), hint, 0.005)
-  const upper = bones[`${side}arm`].quaternion.setFromUnitVectors(
+  const upper = bones[BONE[`${side}arm`]]!.quaternion.setFromUnitVectors(
     between(shoulder, elbow),
     between(shoulder, bent),
   )
   const lower = between(bent, goal).applyQuaternion(upper.clone().invert())
-  bones[`${side}forearm`].quaternion.setFromUnitVectors(between(elbow, wrist), lower)
+  bones[BONE[`${side}forearm`]]!.quaternion.setFromUnitVectors(between(elbow, wrist), lower)
 }
 
 /** The same for a loaded model, whose bones have axes of their own: everything is measured in the room. */
@@ -131,40 +178,32 @@ function turnInRoom(bone: THREE.Object3D, from: THREE.Vector3, to: THREE.Vector3
 
 // ---- The player
 
-/** `pitch` is the camera's: the weapon points where the player looks. */
-export function poseGuardian(
-  guardian: Guardian,
-  { t, speed, shotAt, downFor }: Pose,
-  isArmed: boolean,
-  pitch: number,
-): void {
-  const { mixer, clips, bones, weapon, root } = guardian
+function poseGuardian(guardian: Guardian, pose: Required<Pose>): void {
+  const { t, speed, armed, aimPitch, shotAt } = pose
+  const { mixer, clips, mixBones, weapon, root } = guardian
   const run = speed > 4 ? 0.9 : 0
   const walk = Math.min(1, speed / 2.7) * (1 - run)
   clips.Idle?.setEffectiveWeight(1 - walk - run)
   clips.Walk?.setEffectiveWeight(walk)
   clips.Run?.setEffectiveWeight(run)
-  mixer.update(clamp(t - guardian.posedAt, 0, 0.1))
-  guardian.posedAt = t
+  mixer.update(clamp(t - guardian.lastT, 0, 0.1))
+  guardian.lastT = t
 
-  const since = t - shotAt
-  weapon.group.visible = isArmed
-  weapon.group.rotation.x = pitch - (since < 0.1 ? 0.08 : 0)
-  weapon.flash.visible = since >= 0 && since < 0.075
+  weapon.g.visible = armed
+  weapon.g.rotation.x = aimPitch - (t - shotAt < 0.1 ? 0.08 : 0)
+  flash(weapon, pose)
   root.updateMatrixWorld(true)
-  if (isArmed) {
-    const facing = root.getWorldQuaternion(new THREE.Quaternion())
-    for (const [side, x, goal] of HOLDS) {
-      reachInRoom(
-        bones[`${side}Arm`],
-        bones[`${side}ForeArm`],
-        bones[`${side}Hand`],
-        weapon.group.localToWorld(new THREE.Vector3(...goal)),
-        new THREE.Vector3(x, -1, 0).applyQuaternion(facing),
-      )
-    }
+  if (!armed) return
+  const facing = root.getWorldQuaternion(new THREE.Quaternion())
+  for (const [side, x, goal] of HOLDS) {
+    reachInRoom(
+      mixBones[`${side}Arm`],
+      mixBones[`${side}ForeArm`],
+      mixBones[`${side}Hand`],
+      weapon.g.localToWorld(new THREE.Vector3(...goal)),
+      new THREE.Vector3(x, -1, 0).applyQuaternion(facing),
+    )
   }
-  fall(root, downFor)
 }
 
 const HOLDS: [side: 'Left' | 'Right', hint: number, at: [x: number, y: number, z: number]][] = [

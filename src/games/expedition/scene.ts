@@ -1,5 +1,6 @@
 import * as THREE from 'three'
 import { type Random, seeded } from '../../lib/random'
+import { expose } from '../../ui/expose'
 import { prefersStill } from '../../ui/motion'
 import { freeScene } from '../adventures/free'
 import { joinShapes } from '../adventures/join'
@@ -11,7 +12,7 @@ import { buildLand, type Site } from './land'
 import { loadGrounds, makeMaterials } from './materials'
 import type { Run } from './mission'
 import { AIR, type Air } from './palette'
-import { type Hero, makePeople } from './people'
+import { type Hero, TavroHumans } from './people'
 import { addShots } from './shots'
 import { height, type Point } from './trail'
 
@@ -22,10 +23,13 @@ export interface Options {
   blood: boolean
 }
 
-export type Scene = Awaited<ReturnType<typeof createScene>>
+export type View = Awaited<ReturnType<typeof create>>
 
 /** A mission in 3D. It only shows the run and never changes it; another run must be of the same mission and difficulty. */
-export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality, hero, blood }: Options) {
+export const TavroExpeditionView = { create }
+expose('TavroExpeditionView', TavroExpeditionView)
+
+async function create(canvas: HTMLCanvasElement, run: Run, { quality, hero, blood }: Options) {
   const low = isSpared(quality, 979)
   const still = prefersStill()
   const air = AIR[run.world.theme]
@@ -42,7 +46,7 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
   scene.background = new THREE.Color(air.haze)
   scene.fog = new THREE.Fog(air.haze, ...air.fades)
   const sun = lightUp(scene, air, low)
-  const made: { dispose(): void }[] = []
+  const made = new Set<{ dispose(): void }>()
   const free = () => freeScene(renderer, scene, made)
 
   try {
@@ -50,8 +54,8 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
       throw new Error('Landscape textures could not load. Check your connection and retry.')
     })
     const materials = makeMaterials(pictures, low)
-    made.push(...Object.values(pictures))
     for (const picture of Object.values(pictures)) {
+      made.add(picture)
       renderer.initTexture(picture)
       await breathe()
     }
@@ -64,7 +68,7 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
       await breathe()
     }
 
-    const people = await makePeople(materials.plain, low)
+    const people = await TavroHumans.build(THREE, made, low)
     const stage = { scene, materials, people, low, still }
     const player = addPlayer(stage, hero)
     const poseOthers = addOthers(stage, run)
@@ -82,15 +86,22 @@ export async function createScene(canvas: HTMLCanvasElement, run: Run, { quality
     let [width, tall] = [0, 0]
     let shown = 0
 
+    const { getYaw, getPitch, look, resetLook, aimRay, aimScreen } = chase
     const view = {
       chase,
+      getYaw,
+      getPitch,
+      look,
+      resetLook,
+      aimRay,
+      aimScreen,
 
       /** Shows the run as it is now; `dt` seconds have gone by since the last picture. */
       render(run: Run, dt = 0.016) {
         view.resize()
         castShade(run)
         player.pose(run, chase)
-        poseOthers(run, chase.yaw)
+        poseOthers(run, getYaw())
         posePickups(run)
         showShots(run)
         poseMarker(run)
@@ -203,5 +214,11 @@ function addDust(scene: THREE.Scene, draw: Random, low: boolean, still: boolean)
       places.setXYZ(i, x + mote.x + aside, y + mote.y, z + mote.z)
     })
     places.needsUpdate = true
+  }
+}
+
+declare global {
+  interface Window {
+    TavroExpeditionView?: typeof TavroExpeditionView
   }
 }

@@ -2,7 +2,7 @@ import { byId, draw } from '../../ui/draw'
 import { fullScreen } from '../../ui/full-screen'
 import { savedGame } from '../../ui/saved-game'
 import { TavroHillsAudio } from '../adventures/audio'
-import { settle, takeStage } from '../adventures/stage'
+import { markStage, settle } from '../adventures/stage'
 import { memberId, TavroGameAccess } from '../shared/access'
 import type { Mission } from './hud'
 import { type Lobby, lobby } from './lobby'
@@ -56,6 +56,13 @@ export const drawLobby = () => draw(place, lobby(now))
 export function closeLobby() {
   isHere = false
   fullScreen(place, false)
+  markLobby(false, false)
+}
+
+/** The section tells whether it is the lobby's, and the page too while that lies over it. */
+function markLobby(isLobby: boolean, isShown: boolean) {
+  place.classList.toggle('te-lobby', isLobby)
+  for (const element of [place, document.body]) element.classList.toggle('te-shell-open', isShown)
 }
 
 export const isLobbyOpen = () => isHere && !now.playing
@@ -73,10 +80,9 @@ export function setStage(pressed = false) {
   if (!isHere) return
   const isOpen = !place.hidden && TavroGameAccess.allowed()
   const isPlaying = isOpen && now.playing !== null
-  if (isPlaying || !isOpen) takeStage(place, isPlaying, 979)
-  else {
-    place.classList.remove('aha-active', 'aha-landscape')
-    fullScreen(place, true)
-  }
+  markStage(place, isPlaying, 979)
+  fullScreen(place, isOpen)
+  place.classList.toggle('te-active', isPlaying)
+  markLobby(!isPlaying, isOpen && !isPlaying)
   TavroHillsAudio.set(isPlaying && !isPaused(), now.sound, pressed)
 }

@@ -1,6 +1,7 @@
-import { aimTarget, guardsLeft, type Input, isAtPoint, type Ray, step } from './combat'
-import { create, DIFFICULTIES, type Guard, obstacleHit, type Run, snapshot, WEAPONS } from './mission'
+import { aimTarget, guardsLeft, type Input, type Ray, step } from './combat'
+import { create, type Guard, obstacleHit, type Run, snapshot, WEAPONS } from './mission'
 import { apart, height, isTooSteep, type Point, type Round } from './trail'
+import { isAtPoint, type Walker } from './walking'
 
 interface Place {
   x: number
@@ -44,7 +45,7 @@ function act(run: Run, input: () => Input, steps: number) {
   for (let i = 0; i < steps && run.phase === 'playing' && guardsLeft(run) === left; i++) step(run, input())
 }
 
-const up = ({ x, z }: Place, run: Run, by: number): Point => ({ x, y: height(x, z, run.chapter) + by, z })
+const up = ({ x, z }: Place, run: Walker, by: number): Point => ({ x, y: height(x, z, run.chapter) + by, z })
 
 function aimAt(run: Run, guard: Guard): Ray {
   const origin = up(run, run, 1.42)
@@ -59,20 +60,28 @@ const canHit = (run: Run, place: Place, guard: Guard) =>
   apart(place, guard) < 39 &&
   [1.22, 1.65].some((by) => !obstacleHit(run, up(place, run, 1.42), { ...guard, y: guard.y + by }, true))
 
-const isSeen = (run: Run, place: Place) =>
+const isSeen = (run: Walker, place: Place) =>
+  isRun(run) &&
   run.enemies.some(
     (guard) =>
       guard.hp > 0 &&
-      apart(place, guard) < DIFFICULTIES[run.difficulty].detect + 1 &&
+      apart(place, guard) < run.world.cfg.detect + 1 &&
       !obstacleHit(run, up(guard, run, 1.4), up(place, run, 1.2), true),
   )
 
-function walkTo(run: Run, isGoal: (place: Place) => boolean) {
+const isRun = (walker: Walker): walker is Run => 'enemies' in walker
+
+/** Walks on open ground; `goOn` is the step of the game that is played. */
+export function walkTo<One extends Walker>(
+  run: One,
+  isGoal: (place: Place) => boolean,
+  goOn: (run: One, input: Input) => unknown = step as never,
+) {
   const way = findWay(run, isGoal) ?? []
   for (const next of way) {
     const near = next === way.at(-1) ? 0.06 : 0.4
     for (let i = 0; i < 90 && run.phase === 'playing' && apart(run, next) > near; i++)
-      step(run, {
+      goOn(run, {
         forward: near < 0.1 ? 2 * apart(run, next) : 1,
         run: true,
         cameraYaw: Math.atan2(run.x - next.x, run.z - next.z),
@@ -81,7 +90,7 @@ function walkTo(run: Run, isGoal: (place: Place) => boolean) {
 }
 
 /** The cheapest way to a goal over squares of one metre. A step in sight of a guard costs as much as forty others. */
-function findWay(run: Run, isGoal: (place: Place) => boolean): Place[] | null {
+function findWay(run: Walker, isGoal: (place: Place) => boolean): Place[] | null {
   interface Square extends Place {
     cost: number
     from: Square | null
@@ -125,8 +134,8 @@ function findWay(run: Run, isGoal: (place: Place) => boolean): Place[] | null {
 
 const AROUND = [-1, 0, 1].flatMap((dx) => [-1, 0, 1].map((dz) => [dx, dz])).filter(([dx, dz]) => dx || dz)
 
-function canStand({ world, farmers, chapter }: Run, { x, z }: Place) {
+function canStand({ world, chapter }: Walker, { x, z }: Place) {
   if (Math.abs(x) > 54 || z > 13 || z < -141 || isTooSteep(x, z, chapter, height(x, z, chapter))) return false
   const isFree = (solid: Round) => (x - solid.x) ** 2 + (z - solid.z) ** 2 > (solid.r + 0.35) ** 2
-  return [world.rocks, world.trees, world.houses, world.camps, farmers].every((kind) => kind.every(isFree))
+  return [world.rocks, world.trees, world.houses, world.npcs].every((kind) => kind.every(isFree))
 }

@@ -49,7 +49,8 @@ export interface Trail {
   spawn: Point
 }
 
-export interface Walker extends Point {
+/** Somebody on their feet. */
+export interface Mover extends Point {
   vx: number
   vy: number
   vz: number
@@ -101,7 +102,7 @@ export const onGround = (x: number, z: number, n: number): Point => ({ x, y: hei
 
 /** The same number always gives the same trail: the draws keep their order. */
 export function trail(number: number): Trail {
-  const n = clamp(Math.trunc(number), 0, COUNT - 1)
+  const n = clamp(Math.trunc(number) || 0, 0, COUNT - 1)
   const random = seeded(397 + 87 * n)
   const beside = (t: number, across: number, i: number) =>
     onGround(pathX(t, n) + (i % 2 ? across : -across), -t, n)
@@ -151,7 +152,7 @@ export function pushOut(place: { x: number; z: number }, { x, z, r }: Round, roo
 }
 
 /** Moves a walker by one step of time. Whether it jumped. */
-export function walk(walker: Walker, input: WalkInput, dt: number, n: number, obstacles: Iterable<Round>) {
+export function walk(walker: Mover, input: WalkInput, dt: number, n: number, obstacles: Iterable<Round>) {
   walker.t += dt
   let forward = clamp(input.forward ?? 0, -1, 1)
   let side = clamp(input.side ?? 0, -1, 1)

@@ -1,7 +1,7 @@
 import * as THREE from 'three'
 import { describe, expect, test } from 'vitest'
 import bodyData from './assets/human-body.json'
-import { type BodyData, followed, makeBones, partAt } from './body'
+import { BONE, type BodyData, followed, makeBones, partAt } from './body'
 import { boulder, hillside, makeChase } from './camera'
 import { heading } from './hud'
 import { create, snapshot } from './mission'
@@ -13,9 +13,9 @@ describe('the camera', () => {
   test('looks neither under nor over itself, and turns without end', () => {
     const chase = makeChase(run, [])
     chase.look(0, 9000)
-    expect(chase.pitch).toBe(0.9)
+    expect(chase.getPitch()).toBe(0.9)
     chase.look(-9000, -9000)
-    expect([chase.pitch, chase.yaw]).toEqual([-0.8, 36])
+    expect([chase.getPitch(), chase.getYaw()]).toEqual([-0.8, 36])
     chase.resetLook()
     chase.place(run)
     const { direction } = chase.aimRay()
@@ -69,8 +69,8 @@ describe('a body', () => {
       expect(bones.reduce((sum, [, share]) => sum + share, 0)).toBeCloseTo(1)
     }
     const bones = makeBones(joints)
-    bones.hips.updateMatrixWorld(true)
-    expect(bones.lhand.getWorldPosition(new THREE.Vector3()).x).toBeCloseTo(joints.lhand[0])
+    bones[BONE.hips]!.updateMatrixWorld(true)
+    expect(bones[BONE.lhand]!.getWorldPosition(new THREE.Vector3()).x).toBeCloseTo(joints.lhand[0])
   })
 
   test('wears its clothes where they belong', () => {

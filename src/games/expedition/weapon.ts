@@ -4,7 +4,7 @@ import { shapesIn } from '../adventures/shapes'
 
 export interface Weapon {
   /** The barrel leads along +z. */
-  group: THREE.Object3D
+  g: THREE.Object3D
   flash: THREE.Object3D
   muzzle: THREE.Object3D
 }
@@ -13,8 +13,8 @@ export interface Weapon {
 export function weaponMaker(plain: THREE.Material, low: boolean): () => Weapon {
   const model = build(plain, low)
   return () => {
-    const group = model.clone()
-    return { group, flash: group.getObjectByName('flash')!, muzzle: group.getObjectByName('muzzle')! }
+    const g = model.clone()
+    return { g, flash: g.getObjectByName('flash')!, muzzle: g.getObjectByName('muzzle')! }
   }
 }
 
