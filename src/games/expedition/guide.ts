@@ -1,5 +1,7 @@
 import { html } from 'lit-html'
 import { type Dialog, openDialog } from '../../ui/dialog'
+import guardianCredits from './assets/guardian-soldier.txt?no-inline'
+import peopleCredits from './assets/human-body.txt?no-inline'
 import type { Lobby } from './lobby'
 import { twoDigits } from './lobby'
 import { isDone } from './saved'
@@ -71,6 +73,8 @@ export const openGuide = (): Dialog =>
       </p>
       <small>
         The action is fictional, with brief and mild blood effects that Settings can switch off. No real person or farm is
-        accused. People, grounds and sounds were made for this game.
+        accused. People, grounds and sounds were made for this game: read about the
+        <a href=${guardianCredits} target="_blank">guardian</a> and the
+        <a href=${peopleCredits} target="_blank">guards and workers</a>.
       </small>`,
   )
