@@ -80,10 +80,10 @@ export function nearDay(time: number, now = Date.now()): 'Today' | 'Yesterday' |
 }
 
 /** "Today", "Yesterday", then "Sat, 12 Dec", on the device's own calendar. */
-export function dayName(time: number, now = Date.now()): string {
+export function dayName(time: number, now = Date.now(), locale?: string): string {
   const thisYear = new Date(time).getFullYear() === new Date(now).getFullYear()
-  const date = { hour: undefined, minute: undefined, year: thisYear ? undefined : 'numeric' } as const
-  return nearDay(time, now) ?? fmtHere(time, date)
+  const date = { weekday: 'short', day: 'numeric', month: 'short' } as const
+  return nearDay(time, now) ?? fmtDate(time, thisYear ? date : { ...date, year: 'numeric' }, locale)
 }
 
 /** The calendar day that comes so many days after another; a day may have 23 or 25 hours. */

@@ -41,6 +41,12 @@ test('a group of three: made, joined, and read by its members alone', async ({ t
   await modupes!.locator('[data-tc-open]', { hasText: 'Sunday choir' }).click()
   await expect(modupes!.getByText('Group messages become available after you accept.')).toBeVisible()
   await expect(modupes!.getByText('Rehearsal at four')).toHaveCount(0)
+  await modupes!.getByRole('button', { name: 'Review invitations' }).click()
+  await modupes!.getByRole('button', { name: 'Accept invitation' }).click()
+  await modupes!.getByLabel('Group message').fill('I will be there')
+  await modupes!.getByRole('button', { name: 'Close groups' }).click()
+  await expect(modupes!.locator('.tc-msg')).toContainText('Rehearsal at four')
+  await expect(modupes!.getByRole('textbox', { name: 'Message', exact: true })).toHaveValue('I will be there')
 })
 
 test('a group is read in its dialog, closed, and opened again', async ({ town, memberPage }) => {

@@ -7,10 +7,12 @@ import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'
 import { dropFile, sent, textOf } from './draft'
 import { type Chosen, chat, type Talk } from './record'
 import { keyOf, MOST_BYTES, typeOf } from './rules'
-import { readTalk, redrawTalk } from './talk'
+import { readTalk, redrawTalk, tellOf } from './talk'
 import { canRecord, startNote } from './voice'
 
 // What the member writes, chooses and records, and how it leaves.
+
+const NOT_SENT = 'Your message was not sent. Please try again.'
 
 export async function sendNow(talk: Talk): Promise<void> {
   const text = textOf(talk).trim()
@@ -24,7 +26,8 @@ export async function sendNow(talk: Talk): Promise<void> {
     else await sendLetter(talk, text)
     sent(talk, text)
   } catch (error) {
-    talk.status = stop.signal.aborted ? '' : explain(error)
+    const isLeft = chat.talk !== talk
+    talk.status = stop.signal.aborted ? '' : explain(error, isLeft ? NOT_SENT : undefined)
     // A refused file is of no use any more. On a broken line it waits for the next try.
     if (error instanceof Refusal && talk.file?.slot) {
       takeBack(talk.file.slot.path)
@@ -33,7 +36,10 @@ export async function sendNow(talk: Talk): Promise<void> {
   }
   const isSent = !talk.status && !stop.signal.aborted
   talk.sending = null
-  if (chat.talk !== talk) return dropFile(talk)
+  if (chat.talk !== talk) {
+    if (talk.status) tellOf(talk, talk.file ? `${talk.status} The file has to be chosen again.` : talk.status)
+    return dropFile(talk)
+  }
   // Whoever sent in vain learns it now, not after the next answer of a slow line.
   if (!isSent) redrawTalk()
   await readTalk()
@@ -64,11 +70,9 @@ async function sendLetter(talk: Talk, text: string): Promise<void> {
 // ---- Files
 
 export function chooseFile(talk: Talk, file: File): void {
-  if (file.size > MOST_BYTES) talk.status = `Choose a file no larger than ${megabytes(MOST_BYTES)}.`
-  else {
-    dropFile(talk)
-    Object.assign(talk, { file: { file, type: typeOf(file) }, edit: null, status: '' })
-  }
+  if (file.size > MOST_BYTES) return tellOf(talk, `Choose a file no larger than ${megabytes(MOST_BYTES)}.`)
+  dropFile(talk)
+  Object.assign(talk, { file: { file, type: typeOf(file) }, edit: null, status: '' })
   redrawTalk()
 }
 
@@ -108,21 +112,20 @@ export function recordNote(talk: Talk): void {
     if (talk.note.isRecording) talk.note.stop(true)
     return
   }
-  talk.status = canRecord()
-    ? ''
-    : 'Voice recording is unavailable here. Use Attach to choose an audio recording.'
-  if (canRecord()) {
-    talk.note = startNote({
-      changed: redrawTalk,
-      ended(file, reason = '') {
-        talk.note = null
-        if (chat.talk !== talk) return
-        talk.status = reason
-        if (file) chooseFile(talk, file)
-        else redrawTalk()
-      },
-    })
+  if (!canRecord()) {
+    return tellOf(talk, 'Voice recording is unavailable here. Use Attach to choose an audio recording.')
   }
+  talk.status = ''
+  talk.note = startNote({
+    changed: redrawTalk,
+    ended(file, reason) {
+      talk.note = null
+      if (chat.talk !== talk) return
+      if (file) chooseFile(talk, file)
+      else if (reason) tellOf(talk, reason)
+      else redrawTalk()
+    },
+  })
   redrawTalk()
 }
 

@@ -3,7 +3,7 @@ import { actOn, prefer, readReported, takeBack } from './data'
 import { dropFile } from './draft'
 import { chat, type Talk, toggle } from './record'
 import { keyOf, type Message, mayEdit } from './rules'
-import { readTalk, redrawTalk } from './talk'
+import { readTalk, redrawTalk, tellOf } from './talk'
 import { loadThreads } from './threads'
 
 // What a member does with single messages and with the conversation as a whole.
@@ -27,21 +27,17 @@ export function openMenu(talk: Talk, message: string): void {
 
 type Act = (talk: Talk, message: Message) => unknown
 
-const say = (talk: Talk, words: string) => {
-  talk.status = words
-}
-
 /** By what stands in the message's menu. Answering `false` leaves the menu open. */
 const ACTS: Record<string, Act> = {
   async copy(talk, { removed_at, body }) {
     const copied = await copyText(removed_at ? 'Removed message' : body)
-    say(talk, copied ? 'Message copied.' : 'The message could not be copied.')
+    tellOf(talk, copied ? 'Message copied.' : 'The message could not be copied.')
   },
   star: (_, { id }) => toggle('starred', id),
   reply: (talk, message) => void Object.assign(talk, { reply: message, edit: null }),
   edit(talk, message) {
     if (!mayEdit(message)) {
-      say(talk, 'Messages can be edited for 15 minutes.')
+      tellOf(talk, 'Messages can be edited for 15 minutes.')
       return false
     }
     dropFile(talk)
@@ -55,7 +51,7 @@ const ACTS: Record<string, Act> = {
   },
   async report(talk, { id }) {
     await actOn(id, 'report')
-    say(talk, 'Message reported.')
+    tellOf(talk, 'Message reported.')
   },
 }
 

@@ -4,7 +4,7 @@ import { goOnLater } from '../../ui/player'
 import { addressOf } from './data'
 import { chat, type Opened, type Talk } from './record'
 import type { Attachment } from './rules'
-import { redrawTalk } from './talk'
+import { redrawTalk, tellOf } from './talk'
 
 // Attachments lie in a private bucket. Each look at one gets an address that is good for a minute.
 
@@ -38,12 +38,11 @@ export async function playOn(talk: Talk, message: string, player: HTMLMediaEleme
   if (!attachment || !opened) return
   const isUnknown = Date.now() - opened.at < 5 * SECOND
   // Another app on it may, once the file is saved.
-  if (isUnknown) talk.status = 'This device cannot play the file.'
+  if (isUnknown) tellOf(talk, 'This device cannot play the file.')
   try {
     talk.opened.set(message, await open(attachment, isUnknown))
   } catch (error) {
-    talk.status = explain(error)
-    return redrawTalk()
+    return tellOf(talk, explain(error))
   }
   if (isUnknown) return redrawTalk()
   goOnLater(player)
@@ -63,7 +62,6 @@ export async function save(talk: Talk, message: string, event: Event): Promise<v
     redrawTalk()
     link.click()
   } catch (error) {
-    talk.status = explain(error)
-    redrawTalk()
+    tellOf(talk, explain(error))
   }
 }

@@ -3,7 +3,7 @@ import { renderPlace } from '../../core/page/frame'
 import { latestAnswer } from '../../ui/latest'
 import { findContacts, requestChat } from './data'
 import { chat } from './record'
-import { leaveTalk, openTalk } from './talk'
+import { leaveTalk, openTalk, showAddress } from './talk'
 import { loadThreads } from './threads'
 
 // Looking through one's own chats, and for members to write to.
@@ -18,6 +18,7 @@ export function searchThreads(event: Event): void {
 export function startContacts(): void {
   leaveTalk()
   chat.contacts = { search: '', found: null, status: '' }
+  showAddress()
   renderPlace()
   void find()
 }

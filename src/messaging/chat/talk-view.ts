@@ -22,7 +22,8 @@ export const conversation = (talk: Talk) => html`
   ${composer(talk)}`
 
 function statusOf({ status, failure, sending, file }: Talk): string {
-  if (!sending) return status || failure
+  // On a phone the list, which says the last of these itself, lies behind the conversation.
+  if (!sending) return status || failure || chat.failure
   if (!file) return 'Sending…'
   return `Uploading attachment…${sending.percent === undefined ? '' : ` ${sending.percent}%`}`
 }
@@ -136,9 +137,11 @@ function messages(talk: Talk) {
 
 /** Beside the messages stands the clock alone. */
 function newDay(one: Message, before?: Message) {
-  const day = dayName(ms(one.created_at))
-  return before && dayName(ms(before.created_at)) === day ? nothing : html`<p class="tc-day">${day}</p>`
+  const day = dayOf(one)
+  return before && dayOf(before) === day ? nothing : html`<p class="tc-day">${day}</p>`
 }
+
+const dayOf = ({ created_at }: Message) => dayName(ms(created_at), undefined, 'en-GB')
 
 function isShown({ box, search }: Talk) {
   if (box === 'starred') return ({ id }: Message) => chat.starred.has(id)

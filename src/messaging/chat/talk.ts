@@ -6,6 +6,7 @@ import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { merged } from '../../ui/merged'
 import { isAtEnd, toEnd } from '../../ui/scroll'
+import { toast } from '../../ui/toast'
 import { answerRequest, markSeen, readMessages } from './data'
 import { dropFile, settleUnsure } from './draft'
 import { chat, letGo, newTalk, type Talk } from './record'
@@ -32,7 +33,7 @@ export async function openTalk(thread: Thread): Promise<void> {
 export function closeTalk(): void {
   const { talk } = chat
   leaveTalk()
-  chat.contacts = null
+  Object.assign(chat, { contacts: null, hasClosed: true })
   showAddress()
   renderPlace()
   if (talk) focusOn(`[data-tc-open="${keyOf(talk.thread)}"]`)
@@ -66,7 +67,10 @@ export function followThread(): void {
   if (!talk) return
   const thread = chat.threads.find((one) => keyOf(one) === keyOf(talk.thread))
   if (!thread) return closeTalk()
+  const isAnswered = thread.status !== talk.thread.status
   talk.thread = thread
+  // Whoever has just joined may read what is there.
+  if (isAnswered) void talk.read()
 }
 
 // ---- Messages
@@ -130,6 +134,18 @@ export function redrawTalk(end = false): void {
   const follow = end || isAtEnd(list())
   renderPlace()
   if (follow) toEnd(list())
+}
+
+/** Tells of something that is over, or failed: in the conversation, or where the member is by now. */
+export function tellOf(talk: Talk, words: string): void {
+  if (chat.talk !== talk) return toast(`${talk.thread.name}: ${words}`, 6 * SECOND)
+  talk.status = words
+  setTimeout(() => {
+    if (talk.status !== words) return
+    talk.status = ''
+    redrawTalk()
+  }, 8 * SECOND)
+  redrawTalk()
 }
 
 // ---- Typing

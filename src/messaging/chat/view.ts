@@ -25,7 +25,13 @@ export function screen() {
 }
 
 const pane = () =>
-  chat.contacts ? contactsScreen(chat.contacts) : chat.talk ? conversation(chat.talk) : welcome
+  chat.contacts
+    ? contactsScreen(chat.contacts)
+    : chat.talk
+      ? conversation(chat.talk)
+      : chat.hasClosed
+        ? again
+        : welcome
 
 const guestSide = html`
   <h1>Chats</h1>
@@ -45,6 +51,12 @@ const welcome = html`
     <b>Your people, one conversation away.</b>
     <p>Choose a conversation on the left, or tap New chat to find a member.</p>
     <small>💬 Tavro Arkelo</small>
+  </div>`
+
+const again = html`
+  <div class="empty">
+    <b>Stay close to your community.</b>
+    <p>Choose a chat to continue.</p>
   </div>`
 
 // ---- The list
@@ -83,7 +95,7 @@ const side = () => html`
         html`<button type="button" data-tc-filter=${filter} aria-pressed=${filter === chat.filter}>${label}</button>`,
     )}</div>
   </div>
-  ${chat.loaded && chat.failure ? html`<p class="err-line" role="alert">${chat.failure}</p>` : nothing}
+  ${chat.loaded && chat.failure ? failure(chat.failure) : nothing}
   <div class="tc-list">${list()}</div>
   <small class="tc-note"
     >Private groups stay private. Chat requests need acceptance. Tavro chats are not end-to-end encrypted.</small

@@ -1,7 +1,7 @@
 import type { Feature } from '../../core/features/feature'
 import { whenTold } from '../../core/news/told'
-import { go } from '../../core/page/frame'
-import { profileComplete } from '../../core/people/rights'
+import { go, renderPlace } from '../../core/page/frame'
+import { isMeKnown, profileComplete, whenMeKnown } from '../../core/people/rights'
 import { state } from '../../core/state'
 import { SECOND } from '../../lib/time'
 import { openDialog } from '../../ui/dialog'
@@ -16,10 +16,15 @@ import './groups.css'
 export const TavroMemberGroups = {
   /** Opens a group's settings; who does not run it finds its members there. */
   async manage(id: string): Promise<void> {
-    const sheet = open(null)
+    const sheet = await open(null)
     if (!sheet) return
     await openGroup(sheet, id)
     if (sheet.snapshot) show(sheet, mayRun(sheet.snapshot) ? 'manage' : 'members')
+  },
+
+  /** Closes the dialog where it does not belong. A change of member has closed it by itself. */
+  sync(): void {
+    if (state.view !== 'chat') dialog.sheet?.dialog.close()
   },
 }
 
@@ -31,7 +36,8 @@ declare global {
 
 expose('TavroMemberGroups', TavroMemberGroups)
 
-function open(room: string | null): Sheet | null {
+async function open(room: string | null): Promise<Sheet | null> {
+  if (!isMeKnown()) await whenMeKnown()
   if (!profileComplete()) {
     window.TavroCommunity.signIn()
     return null
@@ -49,6 +55,8 @@ function open(room: string | null): Sheet | null {
         onClose() {
           for (const end of stop) end()
           if (dialog.sheet === sheet) dialog.sheet = null
+          // What was typed here stands in the chats too, unless it is on its way.
+          if (!sheet.busy) renderPlace()
         },
       },
       '',
@@ -74,7 +82,7 @@ function whenKnown(): void {
   if (!isAskedFor || !profileComplete()) return
   isAskedFor = false
   if (state.view !== 'chat') go('chat')
-  open(null)
+  void open(null)
 }
 
 export default {

@@ -1,4 +1,5 @@
 import type { Dialog } from '../../ui/dialog'
+import { chatDrafts } from '../drafts'
 import type { Candidate, Card, Group } from './data'
 
 export type Screen = 'list' | 'new' | 'chat' | 'manage' | 'invite' | 'members'
@@ -35,11 +36,14 @@ export interface Sheet {
   busy: boolean
   question: Question | null
   picker: Picker
-  text: string
   /** The next group that is made here, and the last message: named by the page, so that a lost answer makes no second. */
   nextId: string
   letter: { id: string; text: string } | null
 }
+
+/** The message box shares its text with that of the chats: a closed dialog takes nothing away. */
+export const textOf = ({ group }: Pick<Sheet, 'group'>) => chatDrafts.get(`group:${group}`) ?? ''
+export const write = ({ group }: Pick<Sheet, 'group'>, text: string) => chatDrafts.set(`group:${group}`, text)
 
 export const dialog: { sheet: Sheet | null } = { sheet: null }
 
@@ -56,7 +60,6 @@ export const newSheet = (room: string | null): Omit<Sheet, 'dialog' | 'draw'> =>
   busy: false,
   question: null,
   picker: newPicker(),
-  text: '',
   nextId: crypto.randomUUID(),
   letter: null,
 })

@@ -8,7 +8,7 @@ import { fmtHere, ms } from '../../lib/time'
 import { field } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import type { Candidate, Card, Group, GroupMessage, Person } from './data'
-import type { Question, Sheet } from './record'
+import { type Question, type Sheet, textOf, write } from './record'
 import { choose, searchSoon, submit } from './steps'
 
 const COLOURS = {
@@ -346,10 +346,11 @@ const LONGEST = 1000
 
 function composer(sheet: Sheet) {
   const add = (emoji: string) => (event: Event) => {
-    if (sheet.text.length + emoji.length > LONGEST) return
+    const text = textOf(sheet) + emoji
+    if (text.length > LONGEST) return
     const box = (event.target as HTMLElement).closest('form')!.querySelector('textarea')!
-    sheet.text += emoji
-    box.value = sheet.text
+    write(sheet, text)
+    box.value = text
     box.focus()
   }
   return html`<form class="mg-foot" @submit=${submit}>
@@ -362,10 +363,8 @@ function composer(sheet: Sheet) {
       maxlength=${LONGEST}
       placeholder="Message your group"
       aria-label="Group message"
-      .value=${live(sheet.text)}
-      @input=${(event: Event) => {
-        sheet.text = (event.target as HTMLTextAreaElement).value
-      }}
+      .value=${live(textOf(sheet))}
+      @input=${(event: Event) => write(sheet, (event.target as HTMLTextAreaElement).value)}
     ></textarea>
     <div class="actions"><button class="btn primary" type="submit" ?disabled=${sheet.busy}>Send</button></div>
   </form>`
