@@ -101,6 +101,8 @@ export interface About {
   /** The small part that is awake on every page. It comes after the first sight, for members unless `watchFor` says else. */
   watch?: () => Promise<{ default: Feature }>
   watchFor?: Who
+  /** It waits for neither: what the address asks for is done before it is known who is here. */
+  watchAtOnce?: true
   /**
    * The tables whose changes its records hear of (`news`), by the channel that brings them. Visitors' pages hear of them
    * when `watchFor` says everybody.
@@ -202,8 +204,8 @@ export interface Spots {
   report(type: string, id: string): unknown
   /** What a report of this type is about, for the moderators who read it. */
   reported(type: string, id: string): Reported | undefined
-  /** The settings under the list of notifications. */
-  'notice-settings'(): unknown
+  /** The settings under the list of notifications, or in another place: then in a box with this id. */
+  'notice-settings'(id?: string): unknown
 }
 
 export interface Reported {

@@ -44,6 +44,11 @@ export function goOn(): void {
   watchOver()
 }
 
+/** There is a backend to ask. */
+export function wakeAtOnce(): void {
+  for (const feature of features) if (feature.about.watchAtOnce) watch(feature)
+}
+
 function watchOver(): void {
   if (!isCalm || !known || !state.sb) return
   for (const feature of features) {

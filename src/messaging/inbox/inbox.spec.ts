@@ -86,6 +86,14 @@ test('an alert leads to the comment that it speaks of, whatever stands above it'
   await follow()
 })
 
+test('a visitor’s way from the alerts to the sign-in is free', async ({ page }) => {
+  await page.goto('/')
+  await bell(page).tap()
+  await page.locator('#tavActivityPanel').getByRole('button', { name: 'Sign in' }).tap()
+  await expect(page.locator('#auth-email')).toBeFocused()
+  await expect(page.locator('#tavActivityPanel')).toBeHidden()
+})
+
 test('the settings show as soon as their code has come, however late', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   const code = gate()

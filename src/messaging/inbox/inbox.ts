@@ -61,8 +61,6 @@ document.addEventListener('click', ({ target }) => {
 document.addEventListener('keydown', ({ key }) => {
   if (key === 'Escape' && !panel.hidden) closeByHand()
 })
-// The feed has carried out an answer to a request.
-addEventListener('tavro-follow-changed', () => bell.panel?.())
 
 // ---- Reading
 

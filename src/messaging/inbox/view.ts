@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { added } from '../../core/features/features'
-import { fmtHere } from '../../lib/time'
+import { fmtDate } from '../../lib/time'
 import { attributes } from '../../ui/attributes'
 import { icon } from '../../ui/icon'
 import { bringUp } from '../../ui/motion'
@@ -67,7 +67,8 @@ function content({ isMember, notices, error, reload, follow }: Panel) {
   </ul>`
 }
 
-const time = (at: number) => fmtHere(at, { weekday: undefined, hour: '2-digit' })
+const time = (at: number) =>
+  fmtDate(at, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' }, 'en-NG')
 
 function entry(notice: Notice, follow: Panel['follow']) {
   const { icon: sign, hint, address, marks = {}, waits } = notice.lead

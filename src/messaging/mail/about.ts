@@ -7,4 +7,5 @@ export default {
   watch: () =>
     location.search.includes('email-off=') ? import('./stop-link') : Promise.resolve({ default: {} }),
   watchFor: 'everybody',
+  watchAtOnce: true,
 } satisfies About

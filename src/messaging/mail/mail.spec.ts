@@ -25,6 +25,13 @@ test('an e-mail about a comment stops by one tap, and again by the member’s ow
   await expect(page.getByText("That link didn't work.")).toBeVisible()
   expect(page.url()).toBe(`${town.siteUrl}/#privacy`)
 
+  // A backend that does not answer keeps nobody waiting, nor the code in the address.
+  await page.route(`${town.backendUrl}/**`, () => {})
+  await page.goto(`/?email-off=${ada.id}`, { waitUntil: 'commit' })
+  await expect(page.getByText('One moment…')).toBeVisible()
+  expect(page.url()).toBe(`${town.siteUrl}/`)
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
+
   const own = await memberPage(ada)
   await own.goto('/')
   await own.evaluate(() => window.TavroCommunity.signIn())

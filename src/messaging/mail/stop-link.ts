@@ -2,6 +2,8 @@ import { html, render } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { state } from '../../core/state'
 import { isId } from '../../lib/ids'
+import { inTime } from '../../lib/in-time'
+import { SECOND } from '../../lib/time'
 import './mail.css'
 
 // The link at the foot of every e-mail, `/?email-off=<code>&what=comments`: one tap, without signing in.
@@ -25,8 +27,9 @@ async function followStopLink(): Promise<void> {
 }
 
 async function stop(code: string, what: string): Promise<boolean> {
-  const { data, error } = await state.sb!.rpc('tav_email_unsubscribe', { p_token: code, p_what: what })
-  return !error && data === 'ok'
+  const question = state.sb!.rpc('tav_email_unsubscribe', { p_token: code, p_what: what })
+  const answer = await inTime(question, 10 * SECOND).catch(() => null)
+  return answer?.data === 'ok'
 }
 
 /** Says at once that something is under way; the returned function says what became of it. */

@@ -11,11 +11,12 @@ import { type Choice, device, isSupported, save, serverKey, turnOff } from './de
 import { bytesOfKey, failureOf, keyOfBytes, PATIENCE, type Step, textFor } from './rules'
 import { SIGN_IN_FIRST, settingsView } from './view'
 
-// The switch for notices on this device. It stands in the inbox and on the member's own page.
+// The switch for notices on this device. It stands in the inbox, on the member's own page and in the rooms' home.
 
-const places = { inbox: document.createElement('div'), me: document.createElement('div') }
-places.me.id = 'tavPushProfile'
-for (const place of Object.values(places)) place.className = 'tav-push stack'
+const box = (id: string) => Object.assign(document.createElement('div'), { id, className: 'tav-push stack' })
+const inbox = box('')
+/** Only the inbox says what is missing; the others show when there is something to choose. */
+const boxes = new Map<string, HTMLElement>()
 
 let busy = false
 let note = ''
@@ -48,16 +49,19 @@ function paint(): void {
       isLeader,
       choose,
     })
-  draw(places.inbox, content ?? (isBeingLookedAt ? null : SIGN_IN_FIRST))
-  draw(places.me, content)
-  places.me.hidden = !content
+  draw(inbox, content ?? (isBeingLookedAt ? null : SIGN_IN_FIRST))
+  for (const place of boxes.values()) {
+    draw(place, content)
+    place.hidden = !content
+  }
   void askWhetherLeader()
 }
 device.changed = paint
 
-function shown(place: HTMLElement) {
+function shown(id?: string) {
+  if (id && !boxes.has(id)) boxes.set(id, box(id))
   paint()
-  return place
+  return id ? boxes.get(id) : inbox
 }
 
 /** By this the site's people find a device that a member has trouble with. */
@@ -179,8 +183,8 @@ const ACTS: Record<string, () => Promise<void>> = { on: turnOn, off, test }
 export default {
   taps: { 'data-push': (act) => void undisturbed(ACTS[act]!) },
   adds: {
-    'notice-settings': () => shown(places.inbox),
-    me: [90, () => shown(places.me)],
+    'notice-settings': shown,
+    me: [90, () => shown('tavPushProfile')],
   },
   signedOut() {
     note = ''

@@ -4,7 +4,7 @@ import { COLOUR_NAMES } from '../../core/backend/vocabulary'
 import { isMine, nameOf } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
 import { count } from '../../lib/text'
-import { when } from '../../lib/time'
+import { DAY, fmtDate, when } from '../../lib/time'
 import { icon } from '../../ui/icon'
 import { chat } from './record'
 import { isLocation, mayJoin, type Room } from './rules'
@@ -25,13 +25,17 @@ const card = (room: Room) => html`<article class="card cr-card ${colourClass(roo
   <button class="cr-open" type="button" data-action="chat-open" data-slug=${room.slug} ?disabled=${room.archived}>
     <b>${isLocation(room) ? icon('place') : nothing}${roomName(room)}</b>
     <small>
-      ${room.kind === 'channel' ? 'Open to all members' : membersOf(room)}${room.lastAt ? ` · ${when(room.lastAt)}` : ''}
+      ${room.kind === 'channel' ? 'Open to all members' : membersOf(room)}${room.lastAt ? ` · ${timeOf(room.lastAt)}` : ''}
     </small>
     ${isLocation(room) ? nothing : latest(room)}
   </button>
   ${room.kind === 'legend' ? tools(room) : nothing}
   ${chat.confirm?.type === 'retire' && chat.confirm.id === room.id ? retireQuestion(room) : nothing}
 </article>`
+
+/** From the second day on the date. */
+const timeOf = (at: number) =>
+  Date.now() - at < DAY ? when(at) : fmtDate(at, { day: 'numeric', month: 'short' })
 
 const latest = (room: Room) => html`${room.blurb ? html`<span>${room.blurb}</span>` : nothing}
   <span>

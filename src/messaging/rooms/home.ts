@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
+import { added } from '../../core/features/features'
 import { render } from '../../core/page/frame'
 import { hasProfile, isSiteAdminMe } from '../../core/people/rights'
 import { state } from '../../core/state'
@@ -20,6 +21,7 @@ export const home = () => html`<div class="stack">
       their contents.
     </p>
   </div>
+  ${added('notice-settings', 'tavPushChat')}
   <div id="chatHomeBody" class="stack">${body()}</div>
   <p class="soft">
     Be respectful. Moderators can remove messages and pause members who break the house rules. Use <b>Report</b> on any
