@@ -19,6 +19,7 @@ const OFFERED = {
   TavroBirthdays: 'badge count refresh render',
   TavroCalendar: 'reload sync',
   TavroCallLog: 'open',
+  TavroCallTools: 'reset stop sync',
   TavroChat: 'contact open',
   TavroChatEmoji: 'close',
   TavroChatRooms: 'render',
@@ -52,7 +53,7 @@ const OFFERED = {
   TavroMeetingInvite: 'share',
   TavroMeetingLinks: 'openLink',
   TavroMeetingRoom: 'refresh [state]',
-  TavroMemberGroups: 'manage',
+  TavroMemberGroups: 'manage sync',
   TavroMembers: 'directory open',
   TavroNotify: 'hide show',
   TavroOpportunities: 'render setStaffEntries',
@@ -138,6 +139,8 @@ test('others find every global object with its operations', async ({ town, page,
   await expect(member.getByRole('heading', { name: 'Latest posts' })).toBeVisible()
   // Some places open for moderators alone.
   await member.waitForFunction(() => window.TavroCommunity.isModerator)
+  // Whoever wants to make a sound asks first, long before anybody has called.
+  await member.waitForFunction(() => window.TavroPrivateCalls?.context?.().call === null)
   await tap(
     member,
     [...places.keys()].map((action) => ({ action })),

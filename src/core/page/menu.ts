@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { attributes } from '../../ui/attributes'
 import { openDialog } from '../../ui/dialog'
 import { byId, draw } from '../../ui/draw'
 import { icon, type Sign } from '../../ui/icon'
@@ -123,9 +124,10 @@ function headerButton(item: Item) {
     type="button"
     data-action=${name}
     data-header=${name}
+    ${attributes({ [`data-header-${name}`]: '' })}
     title=${words?.title ?? nothing}
     >${sign(item)}<span aria-hidden=${words ? 'true' : nothing}>${header![1]}</span
-    ><span class="count" aria-hidden=${words ? 'true' : nothing} ?hidden=${!news}>${news ?? ''}</span
+    ><span class="count" ${attributes({ [`data-header-${name}-count`]: '' })} aria-hidden=${words ? 'true' : nothing} ?hidden=${!news}>${news ?? ''}</span
     >${words ? html`<span class="sr">${words.label}</span>` : nothing}</button
   >`
 }

@@ -13,6 +13,7 @@ export default {
   ],
   offers: {
     TavroPrivateCalls: ['start', 'testRingtone'],
+    TavroCallTools: ['sync', 'stop', 'reset'],
     TavroCallLog: ['open'],
     TavroRoomVoice: ['join', 'leave'],
   },

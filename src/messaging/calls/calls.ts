@@ -1,13 +1,13 @@
 import type { Feature } from '../../core/features/feature'
 import { expose } from '../../ui/expose'
 import { toast } from '../../ui/toast'
-import { answer, call, control, end } from './call'
+import { answer, call, control, end, hear } from './call'
 import { decline, hideCard, ringAgain } from './incoming'
 import { drawLog, openLog, tellInLog } from './log'
-import { now } from './now'
+import { context, now } from './now'
 import { isRinging, ring, ringTurn, stopRinging } from './ring'
 import { joinVoice, leaveVoice, useVoice } from './room-voice'
-import { callScreen } from './screen'
+import type { Info } from './rules'
 import { sendInvitation, useExtra } from './use-tools'
 
 /** Calls between two members, and up to two more whom they ask in. */
@@ -24,13 +24,18 @@ export const TavroPrivateCalls = {
     setTimeout(() => mine === ringTurn() && stopRinging(), 3000)
   },
 
-  /** What goes on at this moment. Others keep their sound to themselves while there is a call. */
-  context: () => ({
-    call: now.call,
-    room: now.call?.room ?? null,
-    tracks: now.call?.tracks ?? [],
-    panel: callScreen(),
-  }),
+  context,
+}
+
+/** Who takes part in the call, and its recording. */
+const TavroCallTools = {
+  /** Takes in what the backend says of the call. */
+  sync(info: Info): void {
+    if (now.call) hear(now.call, info, Date.now())
+  },
+  /** Ends the member's own recording, and resolves once it is offered for saving. */
+  stop: async () => void (await now.call?.recording?.stop()),
+  reset: () => void now.call?.recording?.stop(),
 }
 
 const TavroCallLog = { open: openLog }
@@ -40,14 +45,16 @@ const TavroRoomVoice = { join: joinVoice, leave: leaveVoice }
 
 declare global {
   interface Window {
-    /** `context` is there as soon as there was a call. */
+    /** `context` comes with what is awake on a member's page. */
     TavroPrivateCalls?: Omit<typeof TavroPrivateCalls, 'context'> & Partial<typeof TavroPrivateCalls>
+    TavroCallTools?: typeof TavroCallTools
     TavroCallLog?: typeof TavroCallLog
     TavroRoomVoice?: typeof TavroRoomVoice
   }
 }
 
 expose('TavroPrivateCalls', TavroPrivateCalls)
+expose('TavroCallTools', TavroCallTools)
 expose('TavroCallLog', TavroCallLog)
 expose('TavroRoomVoice', TavroRoomVoice)
 

@@ -16,7 +16,14 @@ let log: { dialog: Dialog; rows?: LogRow[]; failed?: boolean; said?: string } | 
 export async function openLog(): Promise<void> {
   if (!state.session) return toast('Please sign in to see your calls.')
   log?.dialog.close()
-  const dialog = openDialog({ title: 'Recent calls', onClose: () => own === log && forget() }, nothing)
+  const dialog = openDialog(
+    {
+      title: 'Recent calls',
+      closedBy: { 'data-tavcl': 'close' },
+      onClose: () => own === log && forget(),
+    },
+    nothing,
+  )
   const own: NonNullable<typeof log> = { dialog }
   log = own
   // A call back leads out of the list.

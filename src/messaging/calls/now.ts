@@ -41,3 +41,11 @@ export const now: {
   /** Asks the backend about the call; there once a call was. */
   follow?: () => unknown
 } = { call: null, card: null }
+
+/** What others find: they keep their sound to themselves while there is a call. */
+export const context = () => ({
+  call: now.call,
+  room: now.call?.room ?? null,
+  tracks: now.call?.tracks ?? [],
+  panel: document.querySelector<HTMLDialogElement>('.call-screen'),
+})

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
 import { Refusal } from '../../core/backend/call'
-import { profileComplete } from '../../core/people/rights'
+import { isMeKnown, profileComplete, whenMeKnown } from '../../core/people/rights'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
 import { type End, isInRoom, type OwnTrack, openMicrophone, Room, whyNoRoom } from '../../ui/room/room'
@@ -28,6 +28,7 @@ let voice: Voice | null = null
 let bar: HTMLElement | undefined
 
 export async function joinVoice(slug: string, name: string): Promise<void> {
+  if (!isMeKnown()) await whenMeKnown()
   if (voice?.isIn && voice.slug === slug) return toast('You are already on this call.')
   if (!profileComplete()) return toast('Sign in and finish your profile to use voice calls.')
   if (window.TavroLiveAudioContext?.room) return toast('Leave Tavro Live before starting a room call.')
