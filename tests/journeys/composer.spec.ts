@@ -1,6 +1,7 @@
 import { truncate, writeFile } from 'node:fs/promises'
 import type { Page, Route } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { filesPutAway } from '../support/files-put-away.ts'
 import { refuseFiles } from '../support/private-window.ts'
 import { said } from '../support/said.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
@@ -419,23 +420,6 @@ const choose = (page: Page, photos: Buffer[]) =>
   page
     .locator('#post-media')
     .setInputFiles(photos.map((buffer, i) => ({ name: `photo-${i}.jpg`, mimeType: 'image/jpeg', buffer })))
-
-/** How many files the browser keeps for each list of a draft. Runs in the page. */
-async function filesPutAway(): Promise<number[]> {
-  const [known] = await indexedDB.databases()
-  if (!known) return []
-  const opened = await new Promise<IDBDatabase>((done, fail) => {
-    const asked = indexedDB.open(known.name!)
-    asked.onsuccess = () => done(asked.result)
-    asked.onerror = () => fail(asked.error)
-  })
-  const lists = await new Promise<unknown[][]>((done) => {
-    const asked = opened.transaction(known.name!).objectStore(known.name!).getAll()
-    asked.onsuccess = () => done(asked.result)
-  })
-  opened.close()
-  return lists.map((files) => files.length)
-}
 
 /** An evenly red JPEG of this size. */
 async function photo(page: Page, width: number, height: number) {

@@ -14,7 +14,7 @@ const OFFERED = {
   ArkeloWordSearch: 'makePuzzle path [words]',
   TavroArena: 'sync',
   TavroArtisans: 'sync',
-  TavroArtists: 'openReviews openUpload',
+  TavroArtists: 'button canDirectUpload check isOwner load name open openReviews openUpload',
   TavroAyoEngine: 'choose legal play side start valid',
   TavroBirthdays: 'badge count refresh render',
   TavroCalendar: 'reload sync',
@@ -29,6 +29,8 @@ const OFFERED = {
     toast [canStartNewLive category chatContext client connectionPosts connectPosts isLiveHost isModerator isSiteModerator
     liveClasses liveStartAccess monthlyPrizes openPostId publicMemberProfiles searchData session sitePageId socialPeople
     socialPosts staffAccess studyQuestions view]`,
+  TavroCreatorReview: 'refresh status',
+  TavroCreatorTransfer: 'start',
   TavroDigitalClassroom: 'close open',
   TavroDJs: 'open',
   TavroExams: 'pause render reset',
@@ -76,7 +78,9 @@ const OFFERED = {
   TavroSweetAudio: 'effect set stop',
   TavroSweetEngine: 'adjacent findMove matches shuffle start swap valid [places]',
   TavroTalent: 'sync',
-  TavroVantu: 'openReviewQueue',
+  TavroVantu: 'addLocalVideo openReviewQueue refresh sync',
+  TavroVantuUpload: 'close open [limits]',
+  TavroViveverove: 'openUpload stop sync',
   TavroVoice: 'sync',
   TavroVoting: 'sync',
   TavroWhotEngine: 'action botMove canPlay cleanCfg deck score start [BOT_NAMES DEFAULT_CFG SHAPES]',

@@ -330,10 +330,9 @@ async function renew(now: Playing, player: HTMLMediaElement): Promise<void> {
   }, 5 * SECOND)
 }
 
-async function countPlay(now: Playing): Promise<void> {
+async function countPlay(now: Playing, isLast = false): Promise<void> {
   if (now.isCounted || trackOf(now.id)?.status !== 'visible') return
   now.isCounted = true
-  const isLast = now.hasEnded
   try {
     changeTrack(now.id, await countOne(now.id, 'play'))
     change({})
@@ -342,7 +341,7 @@ async function countPlay(now: Playing): Promise<void> {
     // Told again in a moment while the recording plays, and once more when it has ended.
     setTimeout(() => {
       now.isCounted = false
-      if (now.hasEnded && !isLast) void countPlay(now)
+      if (now.hasEnded && !isLast) void countPlay(now, true)
     }, 3 * SECOND)
   }
 }

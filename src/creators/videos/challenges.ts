@@ -34,7 +34,7 @@ async function loadWeek(): Promise<void> {
   await newest(readWeek(), (read) => {
     week = read
     renderPlace()
-  }).catch(() => {})
+  })
 }
 
 export function promoBar() {

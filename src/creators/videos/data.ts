@@ -56,11 +56,11 @@ export async function readChannel(id: string) {
 
 export type Challenge = Rows<'vantu_active_challenge'>[number]
 
-/** The creator of the week, and the challenge that runs. */
+/** The creator of the week, and the challenge that runs. Each shows also where nobody can tell the other. */
 export async function readWeek() {
   const [[creator], [challenge]] = await Promise.all([
-    ask<Rows<'vantu_creator_of_week'>>('vantu_creator_of_week', {}),
-    ask<Challenge[]>('vantu_active_challenge', {}),
+    ask<Rows<'vantu_creator_of_week'>>('vantu_creator_of_week', {}).catch(() => []),
+    ask<Challenge[]>('vantu_active_challenge', {}).catch(() => []),
   ])
   return { creator, challenge }
 }

@@ -42,7 +42,7 @@ const TavroVantu = {
     thumb,
     ...video
   }: Partial<Video> & { id: string; src?: string; thumb?: string }): void {
-    const usual = { caption: '', hashtags: [], creator_name: '', status: 'published' }
+    const usual = { caption: '', hashtags: [], creator_id: uid(), creator_name: '', status: 'published' }
     const files = { ...(src && { storage_path: src }), ...(thumb && { thumb_path: thumb }) }
     const [id] = hold([{ ...usual, ...video, ...files } as Video])
     const { foryou } = known.feeds

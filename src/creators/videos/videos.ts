@@ -17,7 +17,7 @@ import './offered'
 import { switchSaver, viewed } from './player'
 import { forgetAll, goOnReading, here, known, renewOld } from './record'
 import { forgetStanding, loadStanding, standingNotice } from './standing'
-import { closeStudio, isSending, openStudio } from './studio'
+import { closeStudio, goOnWithFilm, isSending, openStudio } from './studio'
 import { openComments, redrawComments } from './talk'
 import './videos.css'
 import { leaveWatching, watch, watchView } from './watch'
@@ -41,7 +41,9 @@ function drawVideos(section: HTMLElement): void {
     html`<div class="stack vt">
       ${standingNotice()}
       <nav aria-label="Return to Tavro">
-        <button class="btn plain back" type="button" data-action="home">← Back to home<span class="sr">page</span></button>
+        <button class="btn plain back" type="button" data-action="home">
+          <span>← Back to home<span class="vt-unseen">page</span></span>
+        </button>
       </nav>
       ${VIEWS[here.view]()}
     </div>`,
@@ -53,6 +55,7 @@ function drawVideos(section: HTMLElement): void {
 function enter(id: string | null): void {
   // Who wants to upload is told when it cannot be read.
   loadStanding().catch(() => {})
+  void goOnWithFilm()
   // Where notices about a creator's own videos and money lead.
   if (id === 'mine') return void openDashboard()
   if (!id) return void RENEW[here.view]?.()
