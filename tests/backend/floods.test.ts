@@ -272,7 +272,8 @@ const withoutPace = {
   'one row a member': `
     tav_email_prefs_set tav_email_unsubscribe tav_referral_claim tav_referral_dashboard`,
   'changes what is there, or adds to it once': `
-    tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_meeting_cancel_wait tav_record_post_view
+    tav_call_action tav_call_info tav_heritage_attach tav_inbox_read tav_loose_files tav_meeting_cancel_wait
+    tav_record_post_view
     tav_record_post_views vantu_record_view tav_dj_action tav_dj_join tav_dj_leave`,
 }
 
