@@ -23,6 +23,8 @@ export interface DialogOptions {
   /** One more class on the dialog, for the feature's own styles. */
   className?: string
   id?: string
+  /** That of its title. */
+  titleId?: string
   /** Attributes by which others find it: `{ 'data-vt-sheet': '' }`. */
   marks?: Record<string, string>
   /** What × carries, so that others find it: `{ 'data-tavcl': 'close' }`. Whatever else carries it closes the dialog too. */
@@ -85,7 +87,7 @@ export function openDialog(options: DialogOptions, body: unknown): Dialog {
     render(
       html`<div class="dialog-head">
           ${options.back ?? nothing}
-          <h2>${head.title}</h2>
+          <h2 id=${options.titleId ?? nothing}>${head.title}</h2>
           ${options.beside ?? nothing}
           ${options.back ? nothing : cross(head.closeLabel)}
         </div>

@@ -6,9 +6,14 @@ declare global {
   }
 }
 
-/** Offers a feature's object to the rest of the page under its global name. Declare its type on `Window` beside the call. */
-export function expose<Name extends keyof Window>(name: Name, object: Window[Name]): void {
-  const page: Window = window
+/**
+ * Offers a feature's object to the rest of the page under its global name; several features may answer under one. Declare
+ * its type on `Window` beside the call.
+ */
+export function expose<Name extends keyof Window>(name: Name, object: Partial<Window[Name]>): void {
+  const page = window as unknown as Record<PropertyKey, object>
+  const known = Object.getOwnPropertyDescriptors(page[name] ?? {})
+  Object.defineProperties(object, { ...known, ...Object.getOwnPropertyDescriptors(object) })
   page[name] = object
 }
 

@@ -24,8 +24,12 @@ interface Field {
   /** By how much its arrows change a number; "any" allows fractions. */
   step?: number | 'any'
   required?: boolean
+  /** What it must look like, and the sentence for whoever types something else. */
+  pattern?: readonly [form: RegExp, sentence: string]
   /** What stands there cannot be sent. A sentence says why, beside it: the form may be longer than a phone. */
   wrong?: boolean | string
+  /** By what others find that sentence. */
+  errorId?: string
   /** Follows every keystroke, as a search does. */
   typed?: (value: string) => void
   /** What stands under it: help. */
@@ -46,10 +50,11 @@ export function field({
   ...rules
 }: Field) {
   const { placeholder, autocomplete = 'off', keys, least, most, step, required = false, wrong } = rules
+  const { pattern, errorId } = rules
   const isText = !['number', 'date', 'month', 'datetime-local'].includes(type)
   const invalid = wrong ? 'true' : nothing
   const judge = (field: Element | undefined) =>
-    isText && field && askForMore(field as HTMLInputElement, Number(least ?? 1), required)
+    isText && field && askForMore(field as HTMLInputElement, Number(least ?? 1), required, pattern)
   const follow = ({ target }: Event) => {
     judge(target as Element)
     typed?.((target as HTMLInputElement).value)
@@ -90,22 +95,42 @@ export function field({
             ${ref((field) => void judge(field))}
           />`
     }
-    ${typeof wrong === 'string' ? errorLine(wrong) : nothing}${below}
+    ${typeof wrong === 'string' ? errorLine(wrong, errorId) : nothing}${below}
   </div>`
 }
 
 /** Browsers let blanks pass, and a text that is too short unless somebody has typed it since the field was filled. */
-function askForMore(field: HTMLInputElement, least: number, required: boolean): void {
-  const { length } = field.value.trim()
+function askForMore(
+  field: HTMLInputElement,
+  least: number,
+  required: boolean,
+  pattern?: Field['pattern'],
+): void {
+  const typed = field.value.trim()
+  const { length } = typed
   const isShort = length < least && (length > 0 || (required && field.value !== ''))
+  const isOther = length > 0 && pattern?.[0].test(typed) === false
   field.setCustomValidity(
-    !isShort ? '' : least > 1 ? `Write at least ${least} characters.` : 'Write something here.',
+    isShort
+      ? least > 1
+        ? `Write at least ${least} characters.`
+        : 'Write something here.'
+      : isOther
+        ? pattern[1]
+        : '',
   )
 }
 
+/** A link that others will tap: nobody reads or changes on the way what it brings. */
+export const SECURE_LINK = {
+  type: 'url',
+  placeholder: 'https://',
+  pattern: [/^https:\/\/\S+$/, 'The link must begin with https:// and hold no blanks.'],
+} as const
+
 /** Why something was not sent; nothing without a sentence. */
-export const errorLine = (sentence: string | undefined) =>
-  sentence ? html`<p class="err-line" role="alert">${sentence}</p>` : nothing
+export const errorLine = (sentence: string | undefined, id?: string) =>
+  sentence ? html`<p id=${id ?? nothing} class="err-line" role="alert">${sentence}</p>` : nothing
 
 /** Says of each field what is wrong with it, and of '' what is wrong with none of them. */
 export const wrongAt = (problem: { field: string; message: string } | null) => (name: string) =>
@@ -143,14 +168,10 @@ export const optionsOf = (options: Choice['options'], chosen: string | undefined
 /** Options that are called what they are. */
 export const named = (values: readonly string[]) => values.map((one) => [one, one] as const)
 
-/** A tick box with its sentence. */
-export const tick = (
-  name: string,
-  label: unknown,
-  isOn: boolean | undefined,
-  required = false,
-  id?: string,
-) =>
-  html`<label class="tick">
-    <input id=${id ?? nothing} type="checkbox" name=${name} ?required=${required} .checked=${live(Boolean(isOn))} /><span>${label}</span>
+/** A tick box with its sentence. One of several has the name of all and its own value: `duties content`. */
+export function tick(name: string, label: unknown, isOn: boolean | undefined, required = false, id?: string) {
+  const [all, value = nothing] = name.split(' ')
+  return html`<label class="tick">
+    <input id=${id ?? nothing} type="checkbox" name=${all} value=${value} ?required=${required} .checked=${live(Boolean(isOn))} /><span>${label}</span>
   </label>`
+}

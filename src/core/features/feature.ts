@@ -95,8 +95,10 @@ export interface About {
   adds?: (keyof Spots)[]
   /** What others may call: `{ TavroChat: ['contact'] }` lets `TavroChat.contact(…)` fetch its code by itself. */
   offers?: Record<string, string[]>
-  /** What `window.TavroCommunity` answers from this feature until its code has come, for which a member's first question is enough. */
+  /** What `window.TavroCommunity` answers from this feature until its code has come, for which a first question is enough. */
   answers?: Partial<Community>
+  /** Whose question is enough; a member's unless set. */
+  answersFor?: Who
   load?: () => Promise<{ default: Feature }>
   /** The small part that is awake on every page. It comes after the first sight, for members unless `watchFor` says else. */
   watch?: () => Promise<{ default: Feature }>
@@ -212,8 +214,9 @@ export interface Reported {
   authorId?: MemberId
   at?: number
   text?: string
-  /** Where it opens. */
+  /** Where it opens, and what the way there carries, so that others find it. */
   address?: string
+  control?: Record<string, string>
 }
 
 export interface Notice {

@@ -129,4 +129,4 @@ declare global {
     clearLocation?(): void
   }
 }
-expose('TavroMediaEditor', Object.assign(window.TavroMediaEditor ?? {}, { locationText, clearLocation }))
+expose('TavroMediaEditor', { locationText, clearLocation })

@@ -31,4 +31,4 @@ declare global {
     TavroMediaEditor?: MediaEditor
   }
 }
-expose('TavroMediaEditor', Object.assign(window.TavroMediaEditor ?? {}, TavroMediaEditor))
+expose('TavroMediaEditor', TavroMediaEditor)
