@@ -7,6 +7,7 @@ import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people/people'
 import { type LogEntry, state } from '../core/state'
 import { closeGaps } from '../lib/text'
 import { fmtHere, ms } from '../lib/time'
+import { attributes } from '../ui/attributes'
 import { draw } from '../ui/draw'
 import { timeAgo } from '../ui/time-ago'
 import { addWord } from './decide'
@@ -97,12 +98,12 @@ const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) =>
     ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}${extra}${buttons(item, key)}
   </article>`
 
-function buttons({ type, id, threadId, address, status, authorId }: ReviewItem, key?: string) {
+function buttons({ type, id, threadId, address, control, status, authorId }: ReviewItem, key?: string) {
   const setStatus = (to: string, label: string) => html`
     <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id!} data-status=${to}>${label}</button>`
   return html`<div class="mod">
-    ${threadId ? html`<button class="btn small" type="button" data-open=${threadId}>Open</button>` : nothing}
-    ${address ? html`<a class="btn small" href=${address}>Open</a>` : nothing}
+    ${threadId ? html`<button class="btn small" type="button" data-action="act-open" data-id=${threadId}>Open</button>` : nothing}
+    ${address ? html`<a class="btn small" href=${address} ${attributes(control ?? {})}>Open</a>` : nothing}
     ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
     ${type !== 'member' && status && status !== 'hidden' ? setStatus('hidden', 'Hide') : nothing}
     ${key ? html`<button class="btn small" type="button" data-action="rev-dismiss" data-key=${key}>Dismiss report</button>` : nothing}

@@ -13,6 +13,8 @@ export interface ReviewItem {
   threadId?: string
   /** Where anything else opens. */
   address?: string
+  /** What its way there carries, so that others find it. */
+  control?: Record<string, string>
   status?: Status
 }
 

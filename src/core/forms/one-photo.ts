@@ -11,13 +11,12 @@ interface OnePhoto {
   label: string
   note?: string
   photos: ReturnType<typeof makePicker>
-  /** The path of the one that is stored, and what takes it away. */
-  kept?: string
-  drop?: () => void
+  /** The one that is stored, by what others find it, and the action that takes it away. */
+  kept?: { path: string; id: string; drop: string }
 }
 
 /** A field for a single picture; another choice takes its place where the picker has room for two. */
-export function onePhoto({ id, label, note, photos, kept, drop }: OnePhoto) {
+export function onePhoto({ id, label, note, photos, kept }: OnePhoto) {
   const choose = (event: Event) => {
     const chosen = [...photos.items]
     void photos.choose(event).then(() => {
@@ -28,11 +27,11 @@ export function onePhoto({ id, label, note, photos, kept, drop }: OnePhoto) {
   return html`<div class="field one-photo">
     <span class="label">${label}${note ? html` <small>${note}</small>` : nothing}</span>
     ${
-      kept && !photos.count
-        ? html`<div class="thumbs">
+      kept?.path && !photos.count
+        ? html`<div id=${kept.id} class="thumbs">
             <div class="thumb">
-              <img src=${photoUrl(kept)} alt="" />
-              <button class="thumb-x" type="button" aria-label="Remove picture" @click=${drop}>
+              <img src=${photoUrl(kept.path)} alt="" />
+              <button class="thumb-x" type="button" data-action=${kept.drop} aria-label="Remove ${label.toLowerCase()}">
                 <span class="sr">×</span>${icon('close')}
               </button>
             </div>

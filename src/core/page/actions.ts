@@ -51,6 +51,7 @@ addTaps({
   'skip-menu': toHeading,
   back: backToList,
   'data-open': openPost,
+  'act-open': openPost,
   'data-cat': (cat) => {
     const place = places.find((one) => one.cat === cat)
     if (!place) return

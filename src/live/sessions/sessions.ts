@@ -147,7 +147,14 @@ export default {
       if (type !== 'live') return undefined
       const session = sessionNamed(id)
       if (!session) return { text: live.loaded ? 'This class has been removed.' : '' }
-      return { authorId: session.hostId, at: session.startsAt, text: session.title, address: `#live-${id}` }
+      const control = { 'data-action': 'live-open', 'data-id': id }
+      return {
+        authorId: session.hostId,
+        at: session.startsAt,
+        text: session.title,
+        address: `#live-${id}`,
+        control,
+      }
     },
   },
   signedOut() {

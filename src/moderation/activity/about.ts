@@ -5,5 +5,6 @@ export default {
     activity: { who: 'moderators', tool: [40, 'Activity'] },
   },
   owner: { activity: ['website', 40, 'Website activity'] },
+  taps: ['act-*'],
   load: () => import('./activity'),
 } satisfies About

@@ -67,17 +67,14 @@ export function choosePeriod(period: Period): void {
   if (!page.read.has(period)) void load()
 }
 
-export async function refresh({ currentTarget }: Event): Promise<void> {
+export async function refresh(_: string, button: HTMLElement): Promise<void> {
   toast('Refreshing…')
   page.read.clear()
-  await during(currentTarget as HTMLElement, load())
+  await during(button, load())
 }
 
-export async function award({ currentTarget }: Event): Promise<void> {
-  const { data, error } = await during(
-    currentTarget as HTMLElement,
-    untyped(state.sb!).rpc('award_monthly_badges'),
-  )
+export async function award(_: string, button: HTMLElement): Promise<void> {
+  const { data, error } = await during(button, untyped(state.sb!).rpc('award_monthly_badges'))
   if (error) return toast(`Could not award badges: ${explain(error, 'Please try again.')}`)
   await loadAll()
   toast(

@@ -7,9 +7,10 @@ import { state } from '../../core/state'
 import { remembered } from '../../lib/remembered'
 import { closeGaps, count, figure } from '../../lib/text'
 import { fmtDate, fmtHere } from '../../lib/time'
+import { attributes } from '../../ui/attributes'
 import { draw } from '../../ui/draw'
 import { timeAgo } from '../../ui/time-ago'
-import { award, change, choosePeriod, load, look, page, refresh } from './page'
+import { load, look, page } from './page'
 import {
   type Activity,
   actors,
@@ -42,14 +43,15 @@ export function drawActivity(section: HTMLElement): void {
           (period) => html`<button
             type="button"
             role="tab"
+            data-action="act-period"
+            data-p=${period}
             aria-selected=${page.period === period}
-            @click=${() => choosePeriod(period)}
           >
             Last ${period} days
           </button>`,
         )}</div>
-        <button class="btn small" type="button" @click=${award}>Award last month's Ọmọ Tavro now</button>
-        <button class="btn small" type="button" @click=${refresh}>Refresh</button>
+        <button class="btn small" type="button" data-action="act-award">Award last month's Ọmọ Tavro now</button>
+        <button class="btn small" type="button" data-action="act-refresh">Refresh</button>
       </div>
       ${
         page.failure
@@ -112,9 +114,10 @@ function chart({ days }: Activity) {
       (total, day) => html`<button
         class=${total ? '' : 'ac-none'}
         type="button"
+        data-action="act-day"
+        data-i=${day}
         aria-label="${longName(day)}: ${total} actions"
         aria-pressed=${day === chosen}
-        @click=${() => change({ day: day === chosen ? null : day })}
       >
         <span style="height: ${Math.max(1.5, (total / most) * 100)}%"></span>
         <small>${isNamed(day, period) ? shortName(day) : nothing}</small>
@@ -147,7 +150,7 @@ const discussed = ({ discussed, posts }: Activity) =>
   discussed.length
     ? html`<ul id="actPosts" class="ac-rows">${discussed.map(
         ({ post, comments, likes }) => html`<li>
-          <button class="ac-post" type="button" data-open=${post}>
+          <button class="ac-post" type="button" data-action="act-open" data-id=${post}>
             <b>${posts[post]?.[0]}</b>
             <small
               >${categoryName(posts[post]?.[1])} · ${count(comments, 'reply', 'replies')} ·
@@ -184,14 +187,14 @@ function acts({ events, names }: Activity) {
   const { moderator, shownActs } = page
   const chosen = all.filter((one) => !moderator || (one.by ?? 'auto') === moderator)
   const chip = (key: string, label: string, acts: number) =>
-    toggle(`${label} (${figure(acts)})`, key === moderator, () => change({ moderator: key, shownActs: 25 }))
+    toggle(`${label} (${figure(acts)})`, key === moderator, { 'data-action': 'act-mod', 'data-k': key })
   return html`<div class="ac-chips" role="group" aria-label="Whose actions">
       ${chip('', 'Everyone', all.length)}${by.map(([key, acts]) =>
         chip(key, key === 'auto' ? 'Automatic' : (names[key] ?? 'Member'), acts),
       )}
     </div>
     <ul id="actMods" class="ac-rows">${chosen.slice(0, shownActs).map((one) => line(one, moderatorAct(one, names)))}</ul>
-    ${more(chosen.length - shownActs, () => change({ shownActs: shownActs + 25 }))}`
+    ${more(chosen.length - shownActs, 'act-mod-more')}`
 }
 
 // ---- Everything
@@ -216,9 +219,10 @@ function stream(activity: Activity) {
     />
     <div id="actChips" class="ac-chips" role="group" aria-label="What to show">${FILTERS.map(
       ([name, label], index) =>
-        toggle(`${label} (${figure(counts[index]!)})`, name === filter, () =>
-          change({ filter: name, shown: 40 }),
-        ),
+        toggle(`${label} (${figure(counts[index]!)})`, name === filter, {
+          'data-action': 'act-filter',
+          'data-f': name,
+        }),
     )}</div>
     <ul id="actFeed" class="ac-rows">${repeat(
       lines.slice(0, isTyping ? 12 : shown),
@@ -227,17 +231,17 @@ function stream(activity: Activity) {
     )}</ul>
     ${
       lines.length
-        ? more(lines.length - shown, () => change({ shown: shown + 40 }))
+        ? more(lines.length - shown, 'act-more')
         : none(query.trim() ? 'Nothing matches that search in this period.' : 'Nothing in this period yet.')
     }`
 }
 
-const toggle = (label: string, isOn: boolean, tap: () => void) =>
-  html`<button class="btn small" type="button" aria-pressed=${isOn} @click=${tap}>${label}</button>`
+const toggle = (label: string, isOn: boolean, control: Record<string, string>) =>
+  html`<button class="btn small" type="button" aria-pressed=${isOn} ${attributes(control)}>${label}</button>`
 
-const more = (left: number, tap: () => void) =>
+const more = (left: number, action: string) =>
   left > 0
-    ? html`<div><button class="btn" type="button" @click=${tap}>Show more (${figure(left)} left)</button></div>`
+    ? html`<div><button class="btn" type="button" data-action=${action}>Show more (${figure(left)} left)</button></div>`
     : nothing
 
 const line = ({ by, at }: Happening, pieces: Piece[], sign?: string) => html`<li class="who">
@@ -251,7 +255,8 @@ const line = ({ by, at }: Happening, pieces: Piece[], sign?: string) => html`<li
 function show(piece: Piece) {
   if (typeof piece === 'string') return piece
   if ('bold' in piece) return html`<b>${piece.bold}</b>`
-  if ('post' in piece) return html`<a href="#post-${piece.post}" data-open=${piece.post}>${piece.title}</a>`
+  if ('post' in piece)
+    return html`<a href="#post-${piece.post}" data-action="act-open" data-id=${piece.post}>${piece.title}</a>`
   if ('live' in piece)
     return html`<a href="#live-${piece.live}" data-action="live-open" data-id=${piece.live}>${piece.title}</a>`
   return 'tag' in piece

@@ -39,9 +39,25 @@ const EMPTY = {
 const fields = keptForm('business enquiry', () => ({ ...EMPTY, preferred_start: localToday() }))
 const photos = makePicker(1, renderPlace, 'business enquiry logo')
 
+/** Whoever comes to the page finds a date, also after emptying the field. */
+export function enterAdvertise(): void {
+  if (!fields.values.preferred_start) fields.put({ preferred_start: localToday() })
+}
+
 export function forgetEnquiry(): void {
   Object.assign(enquiry, { group: 'advert', problem: null, busy: '', sent: false })
   photos.clear()
+}
+
+/** The offer that the list shows, while there is one. */
+export const selection = () =>
+  OFFERS.find(({ id }) => id === byId<HTMLSelectElement>('business-package')?.value)
+
+export function takeChosen(): void {
+  const offer = selection()
+  if (!offer) return
+  fields.put({ offer: offer.id })
+  renderPlace()
 }
 
 const chosen = () => OFFERS.find(({ id }) => id === fields.values.offer) ?? OFFERS[0]!
@@ -120,6 +136,7 @@ function form() {
       label,
       value: asked[name],
       wrong: wrong(name),
+      errorId: 'adErr',
       most: LONGEST[name],
       ...more,
     })
@@ -149,6 +166,8 @@ function form() {
           }</small
         >
       </div>
+      <input id="ad-placement" name="placement" type="hidden" value="banner" />
+      <input id="ad-weeks" name="weeks" type="hidden" .value=${String(offer.weeks)} />
       ${text('business', 'ad-business', 'Business / organisation / supporter name', {
         most: 60,
         placeholder: 'e.g. Ferun Phones & Accessories',
@@ -174,7 +193,7 @@ function form() {
       })}
       ${
         hasProfile()
-          ? onePhoto({ id: 'ad-logo', label: 'Logo', note: '(optional)', photos })
+          ? html`<div id="ad-logo-picker">${onePhoto({ id: 'ad-logo', label: 'Logo', note: '(optional)', photos })}</div>`
           : html`<p id="ad-logo-note" class="soft">
               Have a logo? Send it to us on WhatsApp after you submit, or sign in to upload it here.
             </p>`
@@ -185,7 +204,7 @@ function form() {
         most: 300,
         placeholder: "e.g. We'd like to promote our December sale.",
       })}
-      ${errorLine(wrong(''))}
+      ${errorLine(wrong(''), 'adErr')}
       <div class="actions">
         <button id="adSend" class="btn primary" type="submit" ?disabled=${busy}>${busy || 'Send request'}</button>
       </div>
@@ -270,6 +289,7 @@ async function send(event: Event): Promise<void> {
     return tell('', { field: '', message: `Connection unavailable. Try again${instead}.` })
   }
 
+  const { placement, weeks } = Object.fromEntries(new FormData(event.target as HTMLFormElement))
   const { offer: _, ...typed } = fields.values
   const trimmed = Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, value.trim()]))
   const asked = { ...(trimmed as Asked), link_url: fullLink(typed.link_url) }
@@ -293,13 +313,12 @@ async function send(event: Event): Promise<void> {
   }
 
   tell('Sending…')
-  const offer = chosen()
   const failure = await sendEnquiry({
     ...asked,
     id: fields.rowId,
-    notes: notesFor(offer, asked.notes),
-    weeks: offer.weeks,
-    placement: 'banner',
+    notes: notesFor(chosen(), asked.notes),
+    weeks: Number(weeks),
+    placement: String(placement),
     logo: uploaded[0] ?? '',
   })
   // Somebody else signed in meanwhile.

@@ -32,6 +32,8 @@ interface Open {
   busy: string
 }
 let open: Open | null = null
+/** Since an enquiry was reviewed here; from then on the line stays. */
+let asksForPayment = false
 
 function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enquiry'>): void {
   // A new sponsor is one and the same until it is saved.
@@ -44,7 +46,7 @@ function openForm(about: Pick<Open, 'id' | 'isNew' | 'title' | 'stored' | 'enqui
     busy: '',
   }
   // Whoever comes back to an enquiry confirms its payment anew.
-  if (open.fields.values.paid) open.fields.put({ paid: false })
+  if (about.enquiry) requirePaymentConfirmation()
   renderPlace()
   byId('sp-name')?.focus({ preventScroll: true })
   bringToTop(byId('sponsorPanel'))
@@ -79,6 +81,12 @@ export function reviewEnquiry(enquiry: Enquiry): void {
   })
 }
 
+export function requirePaymentConfirmation(): void {
+  asksForPayment = true
+  open?.fields.put({ paid: false })
+  renderPlace()
+}
+
 export function closeForm(): void {
   open?.fields.forget()
   open?.photos.clear()
@@ -88,30 +96,26 @@ export function closeForm(): void {
 
 export function sponsorForm() {
   if (!open) return nothing
-  const { title, enquiry, fields, photos, problem, busy } = open
+  const { title, fields, photos, problem, busy } = open
   const { paid, ...spot } = fields.values
   const wrong = wrongAt(problem)
+  const text = (name: keyof Spot, id: string, label: string, more: object) =>
+    field({ name, id, label, value: spot[name], wrong: wrong(name), errorId: 'spErr', ...more })
   return html`<section id="sponsorPanel" class="panel read" aria-label=${title}>
     <form id="sponsorForm" class="stack" novalidate @input=${fields.take} @submit=${save}>
-      <h2>${title}</h2>
+      <h2 id="sponsorFormTitle">${title}</h2>
       ${
-        enquiry
-          ? tick(
+        asksForPayment
+          ? html`<div id="business-payment-label">${tick(
               'paid',
               'I have confirmed payment, the package, dates and content with this advertiser.',
               paid,
-            )
+              false,
+              'business-payment-confirm',
+            )}</div>`
           : nothing
       }
-      ${field({
-        name: 'name',
-        id: 'sp-name',
-        label: 'Sponsor name',
-        value: spot.name,
-        most: 60,
-        placeholder: 'e.g. Ferun Phones & Accessories',
-        wrong: wrong('name'),
-      })}
+      ${text('name', 'sp-name', 'Sponsor name', { most: 60, placeholder: 'e.g. Ferun Phones & Accessories' })}
       ${choice({
         name: 'placement',
         id: 'sp-placement',
@@ -122,31 +126,21 @@ export function sponsorForm() {
           ['sidebar', '“Supported by” logo'],
         ],
       })}
-      ${field({
-        name: 'tagline',
-        id: 'sp-tagline',
-        label: 'Short message',
+      ${text('tagline', 'sp-tagline', 'Short message', {
         note: '(optional, up to 120 characters)',
-        value: spot.tagline,
         most: 120,
         placeholder: 'e.g. 10% off phone repairs for Tavro members this month',
       })}
-      ${field({
-        name: 'link_url',
-        id: 'sp-link',
-        label: 'Website, Instagram or WhatsApp link',
+      ${text('link_url', 'sp-link', 'Website, Instagram or WhatsApp link', {
         note: '(optional)',
-        value: spot.link_url,
         most: 300,
         placeholder: 'e.g. https://wa.me/2348031234567',
-        wrong: wrong('link_url'),
       })}
       <div class="pair">
-        ${field({ name: 'starts_on', id: 'sp-start', label: 'Starts', type: 'date', value: spot.starts_on, wrong: wrong('starts_on') })}
-        ${field({ name: 'ends_on', id: 'sp-end', label: 'Ends', type: 'date', value: spot.ends_on, wrong: wrong('ends_on') })}
+        ${text('starts_on', 'sp-start', 'Starts', { type: 'date' })}${text('ends_on', 'sp-end', 'Ends', { type: 'date' })}
       </div>
-      ${onePhoto({ id: 'sp-logo', label: 'Logo', note: '(optional, square works best)', photos, kept: spot.logo, drop: dropLogo })}
-      ${errorLine(wrong(''))}
+      ${onePhoto({ id: 'sp-logo', label: 'Logo', note: '(optional, square works best)', photos, kept: { path: spot.logo, id: 'sp-logo-current', drop: 'sponsor-drop-logo' } })}
+      ${errorLine(wrong(''), 'spErr')}
       <div class="actions">
         <button class="btn" type="button" data-action="sponsor-cancel" ?disabled=${busy}>Cancel</button>
         <button id="spSave" class="btn primary" type="submit" ?disabled=${busy}>${busy || 'Save sponsor'}</button>
@@ -155,7 +149,7 @@ export function sponsorForm() {
   </section>`
 }
 
-function dropLogo(): void {
+export function dropLogo(): void {
   open?.fields.put({ logo: '' })
   renderPlace()
 }
@@ -173,7 +167,7 @@ async function save(event: Event): Promise<void> {
   if (!form || form.busy) return
   const { paid, ...typed } = form.fields.values
   if (form.enquiry && !paid) {
-    document.querySelector<HTMLElement>('#sponsorForm [name="paid"]')?.focus()
+    byId('business-payment-confirm')?.focus()
     return toast('Confirm payment and the agreed package before publishing.')
   }
 

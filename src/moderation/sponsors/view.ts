@@ -36,7 +36,9 @@ export const sponsorCard = (sponsor: Sponsor, className = 'ad') =>
   leading(sponsor, className, words(sponsor, 'SPONSORED'))
 
 /** Over the posts of a list, where no column beside them has room for it. */
-export const advertCorner = (banner?: Sponsor) => html`<section class="sp-corner" aria-label="Advert Corner">
+export const advertCorner = (
+  banner?: Sponsor,
+) => html`<section id="sponsorBanner" class="sp-corner" aria-label="Advert Corner">
   <div class="sp-head" title="Businesses and services from our community">
     <h2 class="kicker"><span aria-hidden="true">📣</span> Advert Corner</h2>
     <small class="sr">PAID ADVERTS</small>
@@ -68,7 +70,7 @@ export const advertCorner = (banner?: Sponsor) => html`<section class="sp-corner
 
 export const supporterList = (supporters: Sponsor[]) =>
   supporters.length
-    ? html`<section class="sp-supporters desktop-supporters" aria-label="Supported by">
+    ? html`<section id="sponsorSide" class="sp-supporters desktop-supporters" aria-label="Supported by">
         <h3>Supported by</h3>
         ${supporters.map((one) => leading(one, 'sp-supporter', html`${logo(one)}<b>${one.name}</b>`, one.tagline || nothing))}
       </section>`
