@@ -19,6 +19,7 @@ export default {
   links: ['#my-prizes'],
   adds: ['me'],
   answers: { monthlyPrizes: null },
+  answersFor: 'everybody',
   load: () => import('./prizes'),
   watch: () => import('./notices'),
   hears: { challenges: ['member_notices', 'prize_settings'] },

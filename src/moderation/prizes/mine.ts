@@ -80,24 +80,30 @@ function standing(payout: Payout) {
   </p>`
 }
 
+/** By what others find the fields. */
+const NAMES: Record<keyof BankDetails, string> = {
+  account_name: 'aname',
+  bank_name: 'bank',
+  account_number: 'anum',
+  guardian_name: 'gname',
+  guardian_relationship: 'grel',
+}
+
 function detailsForm({ id, minor, details_sent }: Payout) {
   const typed = mine.typed.get(id) ?? NO_DETAILS
   const wrong = wrongAt(mine.problem?.payout === id ? mine.problem : null)
   const text = (name: keyof BankDetails, label: unknown, most: number, more = {}) =>
     field({
-      name,
+      name: NAMES[name],
       id: `${name}-${id}`,
       label,
       most,
       value: typed[name],
+      typed: (value) => mine.typed.set(id, { ...(mine.typed.get(id) ?? NO_DETAILS), [name]: value }),
       wrong: wrong(name),
       ...more,
     })
-  const take = ({ target }: Event) => {
-    const { name, value } = target as HTMLInputElement
-    mine.typed.set(id, { ...(mine.typed.get(id) ?? NO_DETAILS), [name]: value })
-  }
-  return html`<form class="stack" data-pz-form=${id} novalidate autocomplete="off" @input=${take} @submit=${(event: Event) => send(event, id, minor)}>
+  return html`<form class="stack" data-pz-form=${id} novalidate autocomplete="off" @submit=${(event: Event) => send(event, id, minor)}>
     <p class="notice">
       Only admins can read this. A real admin will never ask for these details in the chat, by phone, on WhatsApp or outside
       this site.

@@ -1,9 +1,10 @@
 import { html } from 'lit-html'
 import type { Feature, Tap } from '../../core/features/feature'
 import { isSiteAdminMe } from '../../core/people/rights'
+import { state } from '../../core/state'
 import { draw } from '../../ui/draw'
 import { settle } from '../../ui/settle'
-import { adminTaps, amounts, drawPrizes, forgetDesk, loadDesk } from './admin'
+import { adminTaps, amounts, drawPrizes, forgetDesk, loadAmounts, loadDesk } from './admin'
 import { forgetMine, loadMine, myPrizes, replace } from './mine'
 import { openMine } from './notices'
 
@@ -43,7 +44,10 @@ export default {
   enter: { prizes: loadDesk },
   adds: { me: myPrizes },
   refresh: loadMine,
-  news: { member_notices: settle(() => void loadMine(), 400), prize_settings: loadDesk },
+  news: {
+    member_notices: settle(() => void loadMine(), 400),
+    prize_settings: () => (isSiteAdminMe() ? loadDesk() : amounts() && loadAmounts()),
+  },
   links: { '#my-prizes': openMine },
   taps: { 'pz-pay-replace': replace, 'pz-pay-cancel': () => replace(null), ...forAdmins },
   signedOut() {
@@ -52,6 +56,7 @@ export default {
   },
   community: {
     get monthlyPrizes() {
+      if (!amounts() && state.sb) void loadAmounts()
       return amounts()
     },
   },

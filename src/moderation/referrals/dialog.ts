@@ -21,10 +21,14 @@ const answers = new Map<string, string>()
 export async function openReferrals(): Promise<void> {
   if (dialog) return
   status = ''
-  const head = { title: 'Referral Challenge', closeLabel: 'Close Referral Challenge' }
-  const opened = openDialog({ ...head, onClose: () => (dialog = null) }, nothing)
-  opened.element.id = 'referralDialog'
-  dialog = opened
+  const looks = {
+    id: 'referralDialog',
+    title: 'Referral Challenge',
+    titleId: 'rcTitle',
+    closeLabel: 'Close Referral Challenge',
+    closedBy: { 'data-rc-close': '' },
+  }
+  dialog = openDialog({ ...looks, onClose: () => (dialog = null) }, nothing)
   paint(true)
   await refreshTokens()
   paint()
@@ -43,7 +47,7 @@ function content(data: Dashboard) {
   if (data.needs_profile) {
     return html`<p>Complete your profile, including your photo and phone number, to get your referral link.</p>
       <div class="actions">
-        <button class="btn primary" type="button" data-action="me" @click=${() => dialog?.close()}>Finish profile</button>
+        <button class="btn primary" type="button" data-action="me" data-rc-close>Finish profile</button>
       </div>`
   }
   return html`<p class="soft">
@@ -84,11 +88,11 @@ function invitation(link: string) {
       <input id="rcLink" readonly .value=${link} />
     </div>
     <div class="row-of">
-      <button class="btn primary" type="button" @click=${() => copy(link)}>Copy link</button>
+      <button class="btn primary" type="button" data-rc-copy @click=${() => copy(link)}>Copy link</button>
       <a class="btn" href=${whatsApp(`Join me on Tavro: ${link}`)} target="_blank" rel="noopener">WhatsApp</a>
       ${
         'share' in navigator
-          ? html`<button class="btn" type="button" @click=${() => share(link)}>More sharing</button>`
+          ? html`<button class="btn" type="button" data-rc-share @click=${() => share(link)}>More sharing</button>`
           : nothing
       }
     </div>
@@ -173,7 +177,12 @@ const results = ({ results, can_review }: Dashboard) => html`<section class="sta
 
 function reviewOf(week: string, status: string) {
   const button = (action: string, label: string) =>
-    html`<button class="btn" type="button" @click=${(event: Event) => review(week, action, event.currentTarget as HTMLElement)}>
+    html`<button
+      class="btn"
+      type="button"
+      data-rc-review=${action}
+      @click=${(event: Event) => review(week, action, event.currentTarget as HTMLElement)}
+    >
       ${label}
     </button>`
   const buttons: Record<string, unknown> = {
@@ -189,7 +198,7 @@ function reviewOf(week: string, status: string) {
       status === 'approved'
         ? html`<p>
             The winner is asked for bank details. Read them under
-            <button class="btn plain" type="button" data-action="prizes" @click=${() => dialog?.close()}>Prizes</button>
+            <button class="btn plain" type="button" data-action="prizes" data-rc-close>Prizes</button>
           </p>`
         : nothing
     }
