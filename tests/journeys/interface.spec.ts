@@ -12,11 +12,13 @@ import { expect, type JourneyTown, type Member, test } from '../support/town.ts'
  */
 const OFFERED = {
   ArkeloWordSearch: 'makePuzzle path [words]',
+  TavroAdminControl: 'renderMyLimits renderPanel sync [settings]',
   TavroArena: 'sync',
   TavroArtisans: 'sync',
   TavroArtists: 'button canDirectUpload check isOwner load name open openReviews openUpload',
   TavroAyoEngine: 'choose legal play side start valid',
   TavroBirthdays: 'badge count refresh render',
+  TavroBusiness: 'isService requestNotes requirePaymentConfirmation selection sync',
   TavroCalendar: 'reload sync',
   TavroCallLog: 'open',
   TavroCallTools: 'reset stop sync',
@@ -73,7 +75,7 @@ const OFFERED = {
   TavroScanner: 'close code matches open',
   TavroSearch: 'close open',
   TavroSocial: 'follow followers followStatus refresh unlockSound',
-  TavroStaff: 'sync',
+  TavroStaff: 'context refresh sync',
   TavroStudy: 'pause render reset',
   TavroSweetAudio: 'effect set stop',
   TavroSweetEngine: 'adjacent findMove matches shuffle start swap valid [places]',

@@ -4,7 +4,8 @@ import { go, redrawAdditions } from '../../core/page/frame'
 import { holdSiteContent, type SiteContent, type SitePage, siteContent } from '../../core/page/wording'
 import { state } from '../../core/state'
 import { MINUTE } from '../../lib/time'
-import { draw } from '../../ui/draw'
+import { byId, draw } from '../../ui/draw'
+import { expose } from '../../ui/expose'
 import { icon } from '../../ui/icon'
 import { merged } from '../../ui/merged'
 
@@ -33,7 +34,21 @@ export default {
 /** Until the first reading has come a missing page may still be there. */
 let reading: 'first' | 'done' | 'failed' = 'first'
 
+expose('TavroAdminControl', {
+  get settings() {
+    return siteContent().settings
+  },
+  /** Reads what is published when a minute has passed, and tells a member about limits where a page has a box for it. */
+  sync() {
+    if (Date.now() - readAt > MINUTE) refresh()
+    const box = byId('myAccountLimits')
+    if (box && !box.firstElementChild) void window.TavroAdminControl?.renderMyLimits?.(box)
+  },
+})
+
+let readAt = 0
 const read = merged(async () => {
+  readAt = Date.now()
   const { data, error } = await state.sb!.rpc('tav_site_public_content', { p_known: siteContent().mark })
   const before = reading
   // What is known stays when it could not be read.
@@ -73,6 +88,7 @@ const menuLine = ({ id, title }: SitePage, className: string) => html`<button
   class=${className}
   type="button"
   data-site-page=${id}
+  data-action="site-page-${id}"
   aria-current=${state.view === 'site-page' && state.open === id ? 'page' : nothing}
   >${icon('rules')}${title}</button
 >`

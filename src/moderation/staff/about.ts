@@ -1,4 +1,5 @@
 import type { About } from '../../core/features/feature'
+import type { StaffAccess } from '../../core/state'
 
 export default {
   places: {
@@ -10,9 +11,18 @@ export default {
     },
   },
   memberTaps: ['data-staff-tab', 'data-owner-open', 'data-owner-tool'],
+  offers: { TavroAdminControl: ['renderPanel', 'renderMyLimits'] },
   load: () => import('./staff'),
   watch: () => import('./access'),
 } satisfies About
+
+declare global {
+  interface StaffOffers {
+    /** Reads at once which duties the member holds. */
+    refresh(): Promise<void>
+    context(): { access: StaffAccess; tab: string }
+  }
+}
 
 declare module '../../core/features/feature' {
   interface Community {

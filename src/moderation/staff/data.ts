@@ -6,8 +6,8 @@ type Door = 'tav_staff_manage' | 'tav_staff_work' | 'tav_admin_control'
 /** The backend decides every right here. */
 const through =
   (door: Door) =>
-  <Answer = null>(action: string, data: object = {}): Promise<Answer> =>
-    answerTo(state.sb!.rpc(door, { p_action: action, p_data: data as never })) as Promise<Answer>
+  <Answer = null>(action: string, data: object = {}, otherwise?: string): Promise<Answer> =>
+    answerTo(state.sb!.rpc(door, { p_action: action, p_data: data as never }), otherwise) as Promise<Answer>
 
 export const manage = through('tav_staff_manage')
 export const work = through('tav_staff_work')

@@ -44,19 +44,18 @@ export function limitsInMe() {
     : undefined
 }
 
-export const myLimits = () =>
-  html`<div id="myAccountLimits" class="stack">${
-    failure
-      ? html`<p class="err-line" role="alert">${failure}</p>`
-      : !limits
-        ? html`<p class="loading">Checking your account…</p>`
-        : limits.reason
-          ? inForce(limits)
-          : html`<p class="soft">
-              No individual feature limits are currently active on your account. Normal community rules and any account
-              suspension still apply.
-            </p>`
-  }</div>`
+export const myLimits = () => html`<div id="myAccountLimits" class="stack">${standing()}</div>`
+
+export function standing() {
+  if (failure) return html`<p class="err-line" role="alert">${failure}</p>`
+  if (!limits) return html`<p class="loading">Checking your account…</p>`
+  return limits.reason
+    ? inForce(limits)
+    : html`<p class="soft">
+        No individual feature limits are currently active on your account. Normal community rules and any account suspension
+        still apply.
+      </p>`
+}
 
 function inForce({ reason, blocked = [], daily_posts, daily_groups, expires_at }: Limits) {
   const isSet = (most?: number | null) => typeof most === 'number'

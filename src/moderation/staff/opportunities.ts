@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
-import { choice, field, named, tick } from '../../ui/field'
+import { choice, field, named, SECURE_LINK, tick } from '../../ui/field'
 import { type OpportunityRow, work } from './data'
 import { type Area, reload, say } from './desk'
 import { listHead } from './list-head'
@@ -28,7 +28,7 @@ export const opportunities: Area<OpportunityRow[]> = {
   load: read,
   draw: (rows) => html`<section class="card stack">
     ${listHead('opportunities')}
-    <div><button class="btn primary" type="button" @click=${() => edit()}>Add opportunity</button></div>
+    <div><button class="btn primary" type="button" data-staff="new-opportunity" @click=${() => edit()}>Add opportunity</button></div>
     <p>Keep the link and provider source accurate. Never collect applicants’ identity or bank documents.</p>
     ${repeat(rows, ({ id }) => id, opportunity)}
   </section>`,
@@ -39,7 +39,7 @@ const opportunity = (row: OpportunityRow) => html`<article class="st-row">
   <p class="soft">${row.category} · ${row.status} · ${row.published ? 'Published' : 'Hidden'}</p>
   <p class="as-written">${row.benefit}</p>
   <div class="mod">
-    <button class="btn small" type="button" @click=${() => edit(row)}>Edit</button>
+    <button class="btn small" type="button" data-staff-edit-opportunity=${row.id} @click=${() => edit(row)}>Edit</button>
     ${row.published ? change('Hide opportunity', 'opportunity_hide', { id: row.id }, tellDirectory) : nothing}
   </div>
 </article>`
@@ -70,7 +70,7 @@ function edit(edited?: OpportunityRow): void {
     label: string,
     more: object,
   ) => field({ name, id: `opp-${name}`, label, value: fields.values[name], ...more })
-  const link = { type: 'url', most: 1000, required: true, placeholder: 'https://' }
+  const link = { ...SECURE_LINK, most: 1000, required: true }
   ask({
     title: `${row ? 'Edit' : 'Add'} opportunity`,
     confirm: 'Publish opportunity',

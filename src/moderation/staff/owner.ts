@@ -14,12 +14,13 @@ import { choice, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
 import { toast } from '../../ui/toast'
 import { control, type Found, type FullRole } from './data'
-import { type Area, reload, say } from './desk'
+import { type Area, desk, reload, say } from './desk'
 import { findForm, search } from './find'
 
 /** The owner's way into everything, and who else has full access. */
-export const owner: Area<FullRole[]> = {
-  load: () => control<FullRole[]>('full_roles'),
+export const owner: Area<FullRole[] | undefined> = {
+  load: () => control<FullRole[]>('full_roles', {}, 'The full roles could not be loaded.'),
+  atOnce: true,
   draw: (roles) => html`
     <section class="card stack">
       <h2>Your Owner Control Centre</h2>
@@ -40,7 +41,10 @@ export const owner: Area<FullRole[]> = {
         Use limited roles for normal staff work. Full roles give broad access to existing moderator tools. Only your owner
         account can grant or remove full roles.
       </p>
-      <div id="adminFullRoles">${roles.map(roleRow)}${roles.length ? nothing : html`<p>No full roles found.</p>`}</div>
+      <div id="adminFullRoles" class="stack">
+        ${roles ? listed(roles) : desk.failure ? nothing : html`<p class="loading">Loading full roles…</p>`}
+        ${desk.failure ? html`<div><button class="btn" type="button" @click=${reload}>Try again</button></div>` : nothing}
+      </div>
       ${findForm(finder)}
     </section>
     ${dashboards()}`,
@@ -77,7 +81,7 @@ function controlFor(name: string, [, , , place, call]: OwnerButton): Record<stri
   // The library of music has this button too.
   if (name === 'music-upload') return { 'data-owner-music-upload': '' }
   if (call) return { 'data-owner-tool': name }
-  return placeNamed(place ?? name) ? { 'data-owner-open': name } : { 'data-action': name }
+  return placeNamed(place ?? name) ? { 'data-owner-open': name } : { 'data-action': name, 'data-admin': name }
 }
 
 const buttonsOf = (group: string) =>
@@ -111,6 +115,8 @@ export async function ownerTool(name: string, button: HTMLElement): Promise<void
 
 // ---- Full roles
 
+const listed = (roles: FullRole[]) => (roles.length ? roles.map(roleRow) : html`<p>No full roles found.</p>`)
+
 const roleRow = (role: FullRole) => html`<div class="st-row st-line">
   <p>
     <b>${role.display_name}</b><br />${
@@ -120,7 +126,7 @@ const roleRow = (role: FullRole) => html`<div class="st-row st-line">
   ${
     role.owner
       ? nothing
-      : html`<button class="btn small danger" type="button" @click=${() => remove(role)}>Remove full access</button>`
+      : html`<button class="btn small danger" type="button" data-admin-remove-full=${role.user_id} @click=${() => remove(role)}>Remove full access</button>`
   }
 </div>`
 
@@ -128,6 +134,7 @@ const finder = search({
   id: 'adminFullSearch',
   label: 'Find a member for full access',
   placeholder: 'Member’s display name',
+  marks: ['adminFullCandidates', 'data-admin-full-candidate'],
   find: (query) => control<Found[]>('member_search', { query }),
   standing,
   isClosed: (one) => Boolean(one.owner),

@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
+import { attributes } from '../../ui/attributes'
 import { field } from '../../ui/field'
 import { work } from './data'
 import { reload, say } from './desk'
@@ -13,7 +14,17 @@ export function change(
   after?: () => unknown,
 ) {
   const fields = keptForm(`reason for ${action} ${data.id ?? data.user_id}`, () => ({ reason: '' }))
-  return html`<button class="btn small" type="button" @click=${open}>${label}</button>`
+  const marks = Object.entries(data).map(([name, value]) => [
+    `data-${name.replace('_id', '')}`,
+    String(value),
+  ])
+  return html`<button
+    class="btn small"
+    type="button"
+    data-work=${action}
+    @click=${open}
+    ${attributes(Object.fromEntries(marks))}
+  >${label}</button>`
 
   function open(): void {
     ask({

@@ -213,7 +213,7 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   await page.getByLabel('What members can get').fill('Three months of training')
   await page.getByLabel(/I checked the provider source/).check()
   await page.getByRole('button', { name: 'Publish opportunity' }).click()
-  await expect(page.getByText('The source link must begin with https://')).toBeVisible()
+  await expect(page.getByLabel('Provider source link')).toBeFocused()
   await page.getByLabel('Provider source link').fill('https://school.example')
   await page.getByRole('button', { name: 'Publish opportunity' }).click()
   const entry = page.getByRole('article').filter({ hasText: 'Welding course' })

@@ -3,13 +3,14 @@ import type { Feature } from '../../core/features/feature'
 import { closeQuestion } from '../../core/forms/question'
 import { render } from '../../core/page/frame'
 import { loadMe } from '../../core/people/me'
-import { type StaffAccess, state } from '../../core/state'
+import { type StaffAccess, state, uid } from '../../core/state'
 import { fmtDate, ms } from '../../lib/time'
 import { byId, draw } from '../../ui/draw'
+import { expose } from '../../ui/expose'
 import { manage } from './data'
 import { type Area, attempt, clearDesk, desk, enterArea, openTabName, reload, say } from './desk'
 import { forgetSelected, members } from './members'
-import { myLimits, readMyLimits } from './my-limits'
+import { myLimits, readMyLimits, standing } from './my-limits'
 import { opportunities } from './opportunities'
 import { owner, ownerTool } from './owner'
 import { live, marketplace } from './requests'
@@ -23,6 +24,7 @@ import './staff.css'
 /** The workspace of those who hold duties, of who shares them out, and of the site's owner. */
 export default {
   draw: { staff: drawStaff },
+  everywhere: drawOutside,
   enter: {
     staff() {
       if (stage(state.staff) === 'member') void readMyLimits()
@@ -59,7 +61,7 @@ const AREAS: Record<string, Area | undefined> = {
         conflict of interest. Private email referrals require both people to approve the exact reviewer.
       </p>
       <div>
-        <button class="btn primary" type="button" data-action="ground">Open Settle a matter</button>
+        <button class="btn primary" type="button" data-action="ground" data-staff="ground">Open Settle a matter</button>
       </div>
     </section>`,
   },
@@ -78,8 +80,8 @@ function drawStaff(section: HTMLElement): void {
       <div class="view-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>${access.owner_account ? 'Owner control centre' : 'Staff workspace'}</h1>
-        <p class="status" role="status" data-staff-status>${desk.message}</p>
-        <div><button class="btn small" type="button" @click=${refreshAccess}>Refresh access</button></div>
+        ${statusLine()}
+        <div><button class="btn small" type="button" data-staff="refresh" @click=${refreshAccess}>Refresh access</button></div>
       </div>
       ${STAGES[stage(access)](access)}
     </div>`,
@@ -96,7 +98,7 @@ const STAGES = {
     <h2>Confirm two-step login</h2>
     <p>Staff tools require an adult, complete profile and two-step login every session.</p>
     <div>
-      <button class="btn primary" type="button" data-action="mfa-open">Set up or confirm two-step login</button>
+      <button class="btn primary" type="button" data-action="mfa-open" data-staff="security">Set up or confirm two-step login</button>
     </div>
   </section>`,
 
@@ -135,7 +137,7 @@ function consent({ title, duties = [], expires_at }: StaffAccess) {
     >
     <div class="actions">
       <button class="btn" type="button" data-action="register">Finish profile</button>
-      <button class="btn primary" type="button" @click=${accept}>Accept responsibilities</button>
+      <button class="btn primary" type="button" data-staff="accept" @click=${accept}>Accept responsibilities</button>
     </div>
   </section>`
 }
@@ -156,8 +158,6 @@ function accept({ currentTarget }: Event): void {
 function work(access: StaffAccess) {
   const { manager, title, expires_at } = access
   const open = openTabName()
-  const area = AREAS[open]
-  if (area) void enterArea(area)
   return html`<p>
       ${manager ? 'Choose a team member’s responsibilities or open a work area.' : title}${
         expires_at ? ` · Ends ${fmtDate(ms(expires_at))}` : nothing
@@ -167,14 +167,53 @@ function work(access: StaffAccess) {
       (tab) =>
         html`<button type="button" data-staff-tab=${tab} aria-pressed=${tab === open}>${tabName(tab)}</button>`,
     )}</div>
-    <div id="staffContent" class="stack">${
-      desk.failure
-        ? html`<div class="fail" role="alert">
-            <span>${desk.failure}</span>
-            <button class="btn" type="button" @click=${reload}>Try again</button>
-          </div>`
-        : area && (!area.load || desk.data !== undefined)
-          ? area.draw(desk.data)
-          : html`<p class="card loading">Loading…</p>`
-    }</div>`
+    <div id="staffContent" class="stack">${openArea()}</div>`
+}
+
+/** The area whose tab is open; it reads what it needs first. */
+function openArea() {
+  const area = AREAS[openTabName()]
+  if (area) void enterArea(area)
+  if (desk.failure && !area?.atOnce) {
+    return html`<div class="fail" role="alert">
+      <span>${desk.failure}</span>
+      <button class="btn" type="button" @click=${reload}>Try again</button>
+    </div>`
+  }
+  const isThere = area && (!area.load || area.atOnce || desk.data !== undefined)
+  return isThere ? area.draw(desk.data) : html`<p class="card loading">${area?.loading ?? 'Loading…'}</p>`
+}
+
+const statusLine = () => {
+  const said = desk.message || (AREAS[openTabName()]?.atOnce ? desk.failure : '')
+  return html`<p class="status" role="status" data-staff-status data-admin-status>${said}</p>`
+}
+
+// ---- For pages and features that show some of it
+
+expose('TavroStaff', {
+  async refresh() {
+    await window.TavroCommunity.refreshStaffAccess()
+    reload()
+  },
+  context: () => ({ access: state.staff, tab: openTabName() }),
+})
+
+expose('TavroAdminControl', {
+  /** Draws one of these three areas into an element of theirs, in place of the workspace. */
+  async renderPanel(host: HTMLElement, tab: string) {
+    if (!['owner', 'members', 'website'].includes(tab)) return
+    Object.assign(desk, { outside: host, tab, message: '' })
+    reload()
+  },
+  async renderMyLimits(host: HTMLElement | null) {
+    if (!host || !uid() || !state.sb) return
+    await readMyLimits()
+    if (host.isConnected) draw(host, standing())
+  },
+})
+
+function drawOutside(): void {
+  if (desk.outside?.isConnected) draw(desk.outside, html`${statusLine()}${openArea()}`)
+  else desk.outside = null
 }

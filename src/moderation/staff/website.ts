@@ -4,7 +4,7 @@ import { changesOf } from '../../core/backend/store-row'
 import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
 import type { SitePage, Wording } from '../../core/page/wording'
-import { field, tick } from '../../ui/field'
+import { field, SECURE_LINK, tick } from '../../ui/field'
 import { control } from './data'
 import { type Area, desk, reload, say } from './desk'
 
@@ -16,6 +16,7 @@ type Row = { kind: 'settings'; settings: Required<Wording> } | ({ kind: 'page' }
 /** The site's own words, and pages that are written here. */
 export const website: Area<Row[]> = {
   load: () => control<Row[]>('site_list'),
+  loading: 'Loading website editor…',
   draw: (rows) => {
     const pages = rows.filter((row) => row.kind === 'page')
     return html`${textsForm()}
@@ -25,7 +26,7 @@ export const website: Area<Row[]> = {
           Add useful community information, announcements or instructions. You can save a draft, publish it and show it in the
           menu. Text is displayed as written; code and scripts are not run.
         </p>
-        <div><button class="btn" type="button" @click=${() => edit()}>Create a page</button></div>
+        <div><button class="btn" type="button" data-admin="new-page" @click=${() => edit()}>Create a page</button></div>
         ${repeat(pages, ({ id }) => id, pageRow)}
         ${pages.length ? nothing : html`<p class="soft">No custom pages yet.</p>`}
       </section>`
@@ -91,11 +92,11 @@ function pageRow(page: EditedPage) {
     <h3>${title}</h3>
     <p class="soft">${published ? 'Published' : 'Draft / hidden'}${in_menu ? ' · Show in menu' : nothing}</p>
     <div class="mod">
-      <button class="btn small" type="button" @click=${() => edit(page)}>Edit page</button>
+      <button class="btn small" type="button" data-admin-edit-page=${id} @click=${() => edit(page)}>Edit page</button>
       ${
         published
           ? html`<button class="btn small" type="button" data-site-page=${id}>View page</button>
-              <button class="btn small danger" type="button" @click=${() => hide(id)}>Hide page</button>`
+              <button class="btn small danger" type="button" data-admin-hide-page=${id} @click=${() => hide(id)}>Hide page</button>`
           : nothing
       }
     </div>
@@ -125,7 +126,7 @@ function edit(page?: EditedPage): void {
         ${field({ name: 'title', id: 'page-title', label: 'Page title', value: title, most: 140, required: true })}
         ${field({ name: 'body', id: 'page-body', label: 'Details', value: body, lines: 8, most: 10000, required: true })}
         ${field({ name: 'link_label', label: 'Optional button text', value: link_label, most: 60 })}
-        ${field({ name: 'link', label: 'Optional website link', type: 'url', value: link, most: 1000, placeholder: 'https://' })}
+        ${field({ name: 'link', label: 'Optional website link', value: link, most: 1000, ...SECURE_LINK })}
         ${tick('published', 'Publish this page now', published)}
         ${tick('in_menu', 'Show this page in the category menu when published', in_menu)}`
     },
