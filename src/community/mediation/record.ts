@@ -69,10 +69,9 @@ export async function load(isNews = false): Promise<void> {
       ground.fault = ''
     })
   } catch (error) {
-    if (!isClosed(error)) {
-      ground.fault = (error as Error).message
-      again = setTimeout(load, 10 * SECOND * care())
-    }
+    if (!isClosed(error)) ground.fault = (error as Error).message
+    // Whoever is refused today may be let in meanwhile.
+    again = setTimeout(load, 10 * SECOND * care())
   }
   renderPlace()
 }
