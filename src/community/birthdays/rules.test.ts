@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { daysIn, fitting, isWhole, nextMidnight, nextShoutOut, shoutOuts } from './rules'
+import { changed, daysIn, fitting, isWhole, nextMidnight, nextShoutOut, shoutOuts } from './rules'
 
 const at = (time: string) => Date.parse(time)
 
@@ -39,4 +39,13 @@ test.each([
   ['', '3', true, false],
 ])('day "%s" and month "%s", shared: %s, is whole: %s', (day, month, enabled, whole) => {
   expect(isWhole({ day, month, enabled })).toBe(whole)
+})
+
+test('what another device has saved meanwhile stays, unless it was changed here', () => {
+  const read = { day: '4', month: '3', enabled: false }
+  const shared = { ...read, enabled: true }
+  const moved = { ...read, day: '5' }
+  expect(changed(read, moved, shared)).toEqual({ ...moved, enabled: true })
+  expect(changed(read, shared, moved)).toEqual({ ...moved, enabled: true })
+  expect(changed(read, shared, { day: '', month: '', enabled: false })).toEqual(shared)
 })

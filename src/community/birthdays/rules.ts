@@ -45,3 +45,11 @@ export const fitting = (chosen: Chosen): Chosen =>
 /** Both, or neither while nothing is shared. */
 export const isWhole = ({ day, month, enabled }: Chosen) =>
   Boolean(day) === Boolean(month) && (Boolean(day) || !enabled)
+
+/** What was changed since it was read, and the rest as it is `now`: another device may have saved meanwhile. */
+export function changed(read: Chosen, chosen: Chosen, now: Chosen): Chosen {
+  const isNewDate = chosen.day !== read.day || chosen.month !== read.month
+  const { day, month } = isNewDate ? chosen : now
+  const all = { day, month, enabled: chosen.enabled === read.enabled ? now.enabled : chosen.enabled }
+  return isWhole(all) ? all : chosen
+}

@@ -78,8 +78,7 @@ export async function react(talk: Talk, message: string, emoji: string): Promise
 // ---- The conversation
 
 export async function change(talk: Talk, what: 'muted' | 'archived'): Promise<void> {
-  const { muted, archived } = talk.thread
-  await prefer(talk.thread, { muted, archived, [what]: !talk.thread[what] })
+  await prefer(talk.thread, { [what]: !talk.thread[what] })
   await loadThreads()
 }
 

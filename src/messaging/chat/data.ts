@@ -45,8 +45,9 @@ export const send = (thread: Place, { id, text, file, reply }: Letter) =>
 export const actOn = (message: string, action: 'react' | 'edit' | 'remove' | 'report', value?: string) =>
   call<void>('tav_chat_message_action', { a: action, m: message, v: value })
 
-export const prefer = (thread: Place, { muted, archived }: Pick<Thread, 'muted' | 'archived'>) =>
-  call<void>('tav_chat_preference', { ...at(thread), m: muted, a: archived })
+/** What is left out stays as it is: another device may have changed it. */
+export const prefer = (thread: Place, { muted, archived }: Partial<Pick<Thread, 'muted' | 'archived'>>) =>
+  call<void>('tav_chat_preference', { ...at(thread), m: muted ?? null, a: archived ?? null })
 
 export type Reported = Pick<Message, 'id' | 'display_name' | 'body'> & { reports: number }
 export const readReported = (thread: Place) => call<Reported[]>('tav_chat_moderation', at(thread))
