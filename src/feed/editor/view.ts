@@ -49,8 +49,8 @@ export const editorView = (editor: Editor, act: EditorAct) => {
 
     <div class="pme-controls">
       <fieldset id="pmeVideoTools" class="stack" ?hidden=${!video} ?disabled=${editor.saving}>
+        <p id="pmeVideoProgress" class="soft">${editor.time.toFixed(1)} / ${editor.duration.toFixed(1)} seconds</p>
         <div class="row-of">
-          <span id="pmeVideoProgress" class="soft">${editor.time.toFixed(1)} / ${editor.duration.toFixed(1)} seconds</span>
           <button class="btn small" type="button" @click=${act.play}>Play selection</button>
           <button class="btn small" type="button" @click=${act.pause}>Pause preview</button>
         </div>
