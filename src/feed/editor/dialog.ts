@@ -1,4 +1,5 @@
 import { draw } from '../../ui/draw'
+import { during } from '../../ui/during'
 import { decodePicture, encodePicture, type Picture, releasePicture } from '../../ui/pictures'
 import { copyTo, renderFrame, type Source } from './canvas'
 import { canRecord, loadClip, recordClip, type Sound, tapSound } from './clip'
@@ -133,7 +134,7 @@ function finish(edited?: File) {
 
 const act: EditorAct = {
   close: leave,
-  save: () => void (work?.player ? saveVideo(work, work.player) : savePhoto(work)),
+  save: () => void (work?.player ? saveVideo(work, work.player) : during(field('pmeSave'), savePhoto(work))),
   redraw: () => redraw(),
   turn() {
     turn = ((turn + 90) % 360) as Cut['turn']
