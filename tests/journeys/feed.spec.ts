@@ -619,6 +619,59 @@ test('a comment begun under a post is gone for the next member on the same phone
   await expect(page.locator('.thumb')).toHaveCount(0)
 })
 
+test('a comment that arrives after its writer has signed out does not show to the next member', async ({
+  town,
+  memberPage,
+}) => {
+  await town.sql(`insert into blocked_words values ('ghost road') on conflict do nothing`)
+  const post = await publish(town, await town.member(), { title: 'Which way home?' })
+  const page = await memberPage(await town.member())
+  await page.goto(`/#post-${post}`)
+  let arrive = () => {}
+  const hasSignedOut = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route(
+    '**/rest/v1/replies*',
+    async (route) => {
+      const response = await route.fetch()
+      await hasSignedOut
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  const box = page.getByLabel('Add a comment')
+  const said = page.locator('.comment .text')
+  const say = async (words: string) => {
+    await box.fill(words)
+    await page.getByRole('button', { name: 'Post comment' }).click()
+  }
+  await say('Take the ghost road.')
+  const next = await (await town.member()).signIn()
+  await page.evaluate(async ({ access_token, refresh_token }) => {
+    const { auth } = window.TavroCommunity.client!
+    await auth.signOut({ scope: 'local' })
+    await auth.setSession({ access_token, refresh_token })
+  }, next)
+  await expect(box).toHaveValue('')
+  await say('Past the market.')
+  await expect(said).toHaveText(['Past the market.'])
+  // The next reading would take it away again.
+  const shown = page.evaluate(
+    () =>
+      new Promise<string[]>((tell) => {
+        const seen = new Set<string>()
+        new MutationObserver(() => {
+          for (const { innerText } of document.querySelectorAll<HTMLElement>('.comment .text')) seen.add(innerText)
+          if (seen.has('Then left.')) tell([...seen])
+        }).observe(document.body, { childList: true, subtree: true })
+      }),
+  )
+  const answer = page.waitForResponse('**/rest/v1/replies*')
+  arrive()
+  await (await answer).finished()
+  await say('Then left.')
+  expect(await shown).toEqual(['Past the market.', 'Then left.'])
+})
+
 test('an approved or pinned post takes its place in the open list', async ({ town, memberPage }) => {
   const ada = await town.member()
   await publish(town, ada, { title: 'Rain on Monday' })
