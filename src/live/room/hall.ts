@@ -38,18 +38,26 @@ export function hallArea(session: LiveSession) {
         ${isLive ? nothing : microphoneTest()}
       </div>
     </section>
-    ${
-      isLive && (panels.more || (connected && rights.invited))
-        ? html`<section id="liveAudioControls" class="card stack" aria-label="Live sound and microphone controls">
-            ${microphonePanel(session)}
-          </section>`
-        : nothing
-    }
-    ${
-      isLive && (givesWord() ? panels.speakers : connected && (panels.more || myHand()))
-        ? html`<section id="liveHands" class="card stack ${givesWord() ? 'lr-leads' : ''}" aria-label="Raise your hand to ask a question">${handsPanel()}</section>`
-        : nothing
-    }
+    ${isLive ? speaking(session, connected) : nothing}
+  `
+}
+
+/** Sound and raised hands: each opens from the controls. */
+function speaking(session: LiveSession, connected: boolean) {
+  const showsSound = panels.more || (connected && rights.invited)
+  const showsHands = givesWord() ? panels.speakers : connected && (panels.more || myHand() !== undefined)
+  return html`
+    <section id="liveAudioControls" class="card stack" aria-label="Live sound and microphone controls" ?hidden=${!showsSound}>
+      ${showsSound ? microphonePanel(session) : nothing}
+    </section>
+    <section
+      id="liveHands"
+      class="card stack ${givesWord() ? 'lr-leads' : ''}"
+      aria-label="Raise your hand to ask a question"
+      ?hidden=${!showsHands}
+    >
+      ${handsPanel()}
+    </section>
   `
 }
 
