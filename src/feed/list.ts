@@ -66,7 +66,7 @@ export function sortBy(sort: typeof state.sort): void {
 /** After so many posts comes what features add among them. */
 const AMONG = 3
 
-const isWide = matchMedia('(min-width: 1100px)')
+const isWide = matchMedia('(min-width: 68.75em)')
 /** What an advert takes over the posts, unless it stands in the column beside them; challenges show this week's too. */
 const roomOver = () => {
   const advert = isWide.matches ? (hasAdvertColumn() ? 0 : 136) : 164
