@@ -660,7 +660,8 @@ test('a comment that arrives after its writer has signed out does not show to th
       new Promise<string[]>((tell) => {
         const seen = new Set<string>()
         new MutationObserver(() => {
-          for (const { innerText } of document.querySelectorAll<HTMLElement>('.comment .text')) seen.add(innerText)
+          for (const { innerText } of document.querySelectorAll<HTMLElement>('.comment .text'))
+            seen.add(innerText)
           if (seen.has('Then left.')) tell([...seen])
         }).observe(document.body, { childList: true, subtree: true })
       }),
