@@ -72,6 +72,7 @@ from (values
   ('flag-points', '30 23 * * *', 'job_flag_points'),
   ('forget-bank-details', '45 23 * * *', 'job_forget_bank_details'),
   ('referral-week', '0 23 * * *', 'job_referral_week'),
-  ('forget-notices', '15 0 * * *', 'job_forget_notices')
+  ('forget-notices', '15 0 * * *', 'job_forget_notices'),
+  ('forget-payments', '30 0 * * *', 'job_forget_payments')
 ) as jobs (name, schedule, job)
 where to_regproc('app.' || job) is not null;

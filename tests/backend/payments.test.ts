@@ -168,6 +168,53 @@ test('money that has come is on record although its effect fails, which is tried
   expect(await sold()).toBe(before + 1)
 })
 
+test('moderators hear for whom the money was that a bank takes back, and the creator cannot withdraw it', async () => {
+  const creator = (await town.member({ firstName: 'Bola' })).id
+  await town.sql(`update profiles set verified = true where id = $1`, [creator])
+  const tip = async () => {
+    const text = `select tav_pay_begin('vantu_tip', 10000, 'a@b.test', $1) ->> 'reference' as reference`
+    const [row] = await town.as<{ reference: string }>(signedIn(payer), text, [creator])
+    await heard(row!.reference, 'success', 1_000_000)
+    return row!.reference
+  }
+  const notice = (event: string, data: object) => {
+    const body = JSON.stringify({ event, data })
+    const signature = createHmac('sha512', 'test-key').update(body).digest('hex')
+    return say(body, { 'x-paystack-signature': signature })
+  }
+  const log = async (reference: string) =>
+    (
+      await town.sql<{ details: string }>(
+        `select replace(details, $1, '') as details from mod_log where details like '%' || $1 || '%' order by id`,
+        [reference],
+      )
+    ).map(({ details }) => details)
+  const available = async () =>
+    (await town.sql(`select available::int from app.creator_money($1)`, [creator]))[0]!.available
+
+  const [stolen, returned] = [await tip(), await tip()]
+  for (const _ of [1, 2]) {
+    const told = await notice('charge.dispute.create', { transaction: { reference: stolen } })
+    expect(told).toEqual({ code: 200 })
+  }
+  expect(await log(stolen)).toEqual([
+    expect.stringMatching(/bank wants ₦10,000 back\. .* It was for Bola \w\.\.$/),
+  ])
+  expect(await available()).toBe(1_800_000)
+  await notice('refund.processed', { transaction_reference: returned, amount: '1000000' })
+  expect(await log(returned)).toEqual([expect.stringContaining('₦10,000 went back to the payer.')])
+  expect(await available()).toBe(900_000)
+})
+
+test('what was begun and never paid is forgotten after a month, and keeps no words of a visitor', async () => {
+  const meta = { note: 'x'.repeat(1900) }
+  await town.sql(`select tav_pay_begin('donation', 100, 'old@b.test', 'x', $1)`, [meta])
+  const kept = () => town.sql(`select target, meta from app.payments where email = 'old@b.test'`)
+  expect(await kept()).toEqual([{ target: null, meta: {} }])
+  await town.runJob('forget-payments', new Date(Date.now() + 32 * 864e5))
+  expect(await kept()).toEqual([])
+})
+
 test('no visitor keeps the others from giving, and nobody has the payment service asked without end', async () => {
   const give = (claimed = {}) =>
     say({ action: 'init', purpose: 'donation', amount: 500, email: 'friend@abroad.test' }, claimed)

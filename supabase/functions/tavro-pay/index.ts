@@ -92,6 +92,10 @@ async function hearNotice(request: Request): Promise<Response> {
     return Response.json({ error: 'This notice is not signed by the payment service.' }, { status: 401 })
   }
   const { event, data } = JSON.parse(text)
+  if (event === 'charge.dispute.create') return takenBack({ p_reference: data.transaction.reference })
+  if (event === 'refund.processed') {
+    return takenBack({ p_reference: data.transaction_reference, p_amount: Number(data.amount) })
+  }
   if (event !== 'charge.success') return Response.json({})
   try {
     return Response.json(await confirm(data.reference))
@@ -102,6 +106,12 @@ async function hearNotice(request: Request): Promise<Response> {
     await askAsServer('srv_payment_unheard', { p_reference: data.reference })
     return Response.json({}, { status: 500 })
   }
+}
+
+/** Moderators hear of money that leaves again, before somebody is paid out with it. */
+async function takenBack(what: object): Promise<Response> {
+  await askAsServer('srv_payment_taken_back', what)
+  return Response.json({})
 }
 
 /** The database calls this a minute after the service could not be asked, rather than wait for its next notice. */
