@@ -210,6 +210,15 @@ language sql immutable set search_path = app as $$
     ',', 'g') as digits
 $$;
 
+-- For forms, whose fields have their own lengths.
+create function app.check_respect(p_form text) returns void
+language plpgsql stable set search_path = app as $$
+begin
+  if app.has_blocked_word(left(p_form, 5000)) then
+    raise exception 'Please keep it respectful: the town filters some of these words.';
+  end if;
+end $$;
+
 -- Posts, comments and challenge entries that the filter catches wait for a moderator. On record as the site's
 -- own doing.
 create function app.must_wait(p_what text, p_author uuid, p_text text) returns boolean
@@ -229,10 +238,11 @@ end $$;
 -- What members write to each other --------------------------------------------------------------------------
 
 -- One pace for everything that a member writes to others, wherever it is written.
-create function app.keep_message_pace() returns void
+create function app.keep_message_pace(p_text text) returns void
 language plpgsql security definer set search_path = app, pg_temp as $$
 begin
   perform app.keep_pace('messages', 30, '10 seconds');
+  perform app.keep_text_pace(p_text);
 exception when raise_exception then
   raise exception 'You are sending messages too fast.';
 end $$;

@@ -674,7 +674,7 @@ begin
   if r is not null and not exists (select from messages where id = r and chat_id = t) then
     raise exception 'The message that you answer is no longer here.';
   end if;
-  perform app.keep_message_pace();
+  perform app.keep_message_pace(words);
 
   select greatest(clock_timestamp(), changed_at + interval '1 microsecond') into now_here from chats where id = t;
   insert into messages (id, chat_id, author_id, body, file_id, reply_id, created_at, changed_at)

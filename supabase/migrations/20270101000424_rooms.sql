@@ -216,7 +216,7 @@ begin
   if app.has_blocked_word(new.body) or app.has_phone(new.body) then
     raise exception 'Insults and phone numbers are not allowed in the chat.';
   end if;
-  perform app.keep_message_pace();
+  perform app.keep_message_pace(new.body);
   return new;
 end $$;
 create trigger check_room_message before insert on public.chat_messages

@@ -158,6 +158,15 @@ begin
   if not app.is_media(item.images, me, 4) then
     raise exception 'Choose photos of your own.';
   end if;
+  perform app.check_respect(concat_ws(E'\n', item.title, item.condition, item.location, item.details, item.business_name,
+    item.export_details));
+  -- Below 18 buyers and sellers write by chat: a child's number is not for all members.
+  if app.is_minor(me) then
+    item.phone := '';
+    if app.has_phone(concat_ws(E'\n', item.title, item.location, item.details, item.business_name, item.export_details)) then
+      raise exception 'Please leave phone numbers out. Members write to you by chat.';
+    end if;
+  end if;
   perform app.keep_pace('listings', 30, '1 minute');
   perform app.keep_pace('listings', 500, '1 day');
 

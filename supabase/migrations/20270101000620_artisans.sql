@@ -140,7 +140,13 @@ begin
   if app.has_phone(concat_ws(E'\n',
     item.business_name, item.other_work, item.address, item.description, item.availability))
   then
-    raise exception 'Keep phone numbers in the phone field.';
+    raise exception 'Please keep phone numbers in the phone field.';
+  end if;
+  perform app.check_respect(concat_ws(E'\n',
+    item.business_name, item.other_work, item.address, item.phone, item.description, item.availability));
+  -- Below 18 members write by chat: a child's number is not for all of them.
+  if app.is_minor(me) then
+    item.phone := '';
   end if;
   item.photo_path := coalesce(p_data ->> 'photo_path', '');
   if item.photo_path !~ ('^(' || me || '/[0-9a-f-]{36}\.(jpg|png|webp))?$') then

@@ -87,6 +87,11 @@ begin
   if auth.uid() is null then
     return new;
   end if;
+  if tg_op = 'INSERT'
+    or (new.title, new.subject, new.level, new.description) is distinct from (old.title, old.subject, old.level, old.description)
+  then
+    perform app.check_respect(concat_ws(E'\n', new.title, new.subject, new.level, new.description));
+  end if;
   if tg_op = 'UPDATE' then
     perform app.keep_pace('class changes', 60, '1 minute');
     return new;
@@ -362,6 +367,7 @@ begin
   end if;
   perform app.require_write();
   perform app.keep_pace('teaching', 60, '1 minute');
+  perform app.keep_text_pace(to_jsonb(new)::text);
   if not app.teaches(new.class_id) then
     raise exception 'Only the teacher of this class can do that.';
   end if;
@@ -461,6 +467,7 @@ begin
   perform app.require_write();
   if tg_op = 'INSERT' then
     perform app.keep_pace('homework answers', 60, '1 minute');
+    perform app.keep_text_pace(coalesce(new.body, ''));
     if homework.class_id not in (select app.classes_joined()) then
       raise exception 'Join this class to do its homework.';
     end if;
@@ -624,11 +631,20 @@ begin
   if auth.uid() is not null then
     perform app.require_write('comments');
     perform app.keep_pace('class posts', 30, '1 minute');
+    if char_length(new.body) > 2000 then
+      raise exception 'Write at most 2,000 characters.';
+    end if;
+    perform app.keep_text_pace(new.body);
     if not app.in_class(new.class_id) then
       raise exception 'Join this class to write here.';
     end if;
     if app.is_blank(new.body) then
       raise exception 'Write something first.';
+    end if;
+    -- Children and adults write here together.
+    perform app.check_respect(new.body);
+    if app.has_phone(new.body) then
+      raise exception 'Please leave phone numbers out.';
     end if;
   end if;
   -- There is one level of answers.

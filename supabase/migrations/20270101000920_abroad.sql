@@ -264,7 +264,7 @@ begin
       raise exception 'This group is paused. You can read what was written.';
     end if;
     message.body := app.check_message('group', p_data ->> 'body', 1000);
-    perform app.keep_message_pace();
+    perform app.keep_message_pace(message.body);
     insert into home_abroad_messages (id, circle, author_id, body)
     values (coalesce(p_id, gen_random_uuid()), p_circle, me, message.body);
 

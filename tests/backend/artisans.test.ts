@@ -82,7 +82,8 @@ test.each<[what: string, statement: () => string, who: string]>([
 test.each<[more: object, refused: string]>([
   [{ consent: false }, 'Please agree to show your details to members.'],
   [{ trade: 'Other work' }, 'Your kind of work must have at least 2 characters.'],
-  [{ description: 'Call me on 0803 123 4567' }, 'Keep phone numbers in the phone field.'],
+  [{ description: 'Call me on 0803 123 4567' }, 'Please keep phone numbers in the phone field.'],
+  [{ business_name: 'Idiots and sons' }, 'Please keep it respectful: the town filters some of these words.'],
   [{ experience_years: '81' }, 'Please enter your years of experience, from 0 to 80.'],
   [{ photo_path: 'another/photo.jpg' }, 'Choose a photo of your own.'],
 ])('a listing with %j is refused', async (more, refused) => {

@@ -14,7 +14,13 @@ export const hasProfile = () => state.people.has(uid() ?? '')
 export function profileComplete(): boolean {
   const me = state.myMember
   if (!hasProfile() || !me?.date_of_birth || !contactPhone(me.phone)) return false
-  return ageOn(me.date_of_birth, localToday()) < 18 || Boolean(state.people.get(uid()!)?.avatarPath)
+  return isMinor() || Boolean(state.people.get(uid()!)?.avatarPath)
+}
+
+/** Below 18 neither a photo nor a phone number is public. */
+export function isMinor(): boolean {
+  const born = state.myMember?.date_of_birth
+  return Boolean(born) && ageOn(born!, localToday()) < 18
 }
 
 /** On a slow line the page shows before the member's details have come: until then nobody can tell what is missing. */
