@@ -9,7 +9,7 @@ export default {
         '🌍',
         'Home & Abroad',
         'Connect members at home and abroad',
-        'abroad diaspora connect mentor skills',
+        'abroad diaspora connect mentor skills meet people travel emigrants school groups',
         70,
       ],
     },

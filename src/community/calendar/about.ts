@@ -10,7 +10,7 @@ export default {
         '📅',
         'Festivals & events',
         'Dates, countdowns and homecomings',
-        'calendar festival events homecoming meeting dates',
+        'calendar festival events homecoming meeting dates party ceremony masquerade tickets',
         50,
       ],
     },

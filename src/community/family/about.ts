@@ -14,7 +14,7 @@ export default {
         '👪',
         'Vedor Family',
         'Stay connected with your family and Arkelo roots.',
-        'nerila relatives ancestry surname oriki',
+        'nerila relatives ancestry surname oriki cousin uncle grandfather grandmother tree compound lineage',
         150,
       ],
     },

@@ -79,7 +79,9 @@ function identity() {
       Fill in what you know. The more you add, the better we can match you with relatives. Your details stay private — only
       your match results are shared, never these fields.
     </p>
-    ${NAMES.map((name) => field({ name, id: `fam-${name}`, label: FIELDS[name], value: values[name], most: 120 }))}
+    <div class="fam-names">
+      ${NAMES.map((name) => field({ name, id: `fam-${name}`, label: FIELDS[name], value: values[name], most: 120 }))}
+    </div>
     ${tick(
       'discoverable',
       'Allow other consenting members to discover me through family matching.',

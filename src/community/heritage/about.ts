@@ -18,7 +18,7 @@ export default {
         '📜',
         'Arkelo History & Heroes',
         'Explore Arkelo history, past political leaders and notable lives.',
-        'heritage archive quiz memory stories',
+        'heritage archive quiz memory stories king oba culture tradition old photos proverbs',
         160,
       ],
     },

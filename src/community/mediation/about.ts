@@ -12,7 +12,7 @@ export default {
         '🤝',
         'Settle a matter',
         'Talk privately. Hear both sides. Agree on a way forward.',
-        'common ground quarrel dispute mediation agreement neighbours',
+        'common ground quarrel dispute mediation agreement neighbours fight trouble problem borrowed owe elder',
         180,
       ],
     },

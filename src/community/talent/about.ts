@@ -11,7 +11,7 @@ export default {
         '✨',
         'Arkelo Talent',
         'Music, crafts, technology and more by members',
-        'talent music dance art craft fashion skills showcase',
+        'talent music dance art craft fashion skills showcase singer drummer poet actor painter',
         145,
       ],
     },
