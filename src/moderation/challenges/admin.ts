@@ -209,7 +209,11 @@ async function remove(id: string, button: HTMLElement): Promise<void> {
 
 async function setStatus(id: string, button: HTMLElement): Promise<void> {
   const status = button.dataset.status!
-  const entry = () => opened()?.entries.find((one) => one.id === id)
+  // The same buttons stand in the moderators' queue, which reads entries of every challenge.
+  const entry = () =>
+    state.view === 'challenge'
+      ? opened()?.entries.find((one) => one.id === id)
+      : state.reportedEntries.get(id)
   const read = entry()
   if (!read) return
   const isSet = await during(button, setEntryStatus(read, status))

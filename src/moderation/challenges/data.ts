@@ -143,7 +143,7 @@ export const deleteChallenge = async (id: string) =>
   rowsChanged(await state.sb!.from('challenges').delete().eq('id', id).select('id'))
 
 /** Whoever withdraws an entry may enter another one under its id: what is approved is the one that was read. */
-export const setEntryStatus = async ({ id, created_at }: Entry, status: string) =>
+export const setEntryStatus = async ({ id, created_at }: Pick<Entry, 'id' | 'created_at'>, status: string) =>
   rowsChanged(
     await state.sb!.from('challenge_entries').update({ status }).match({ id, created_at }).select('id'),
   )
