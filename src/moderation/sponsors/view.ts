@@ -39,17 +39,10 @@ export const sponsorCard = (sponsor: Sponsor, className = 'ad') =>
 export const advertCorner = (
   banner?: Sponsor,
 ) => html`<section id="sponsorBanner" class="sp-corner" aria-label="Advert Corner">
-  <div class="sp-head" title="Businesses and services from our community">
+  <div class="sp-head">
     <h2 class="kicker"><span aria-hidden="true">📣</span> Advert Corner</h2>
-    <small class="sr">PAID ADVERTS</small>
-    <button
-      class="btn plain small"
-      type="button"
-      data-action="advertise"
-      title="Let our community discover your business."
-    >
-      Advertise your business →
-    </button>
+    <small class="tag">PAID ADVERTS</small>
+    <small>Businesses and services from our community</small>
   </div>
   ${
     banner
@@ -66,6 +59,10 @@ export const advertCorner = (
           >
         </button>`
   }
+  <div class="sp-head">
+    <small>Let our community discover your business.</small>
+    <button class="btn plain small" type="button" data-action="advertise">Advertise your business →</button>
+  </div>
 </section>`
 
 export const supporterList = (supporters: Sponsor[]) =>
