@@ -65,7 +65,7 @@ export function bringUp(): void {
 
 /** Whoever tapped far below reads the new screen from its top, and so does the Tab key when its control has gone. */
 export function readFromTop(): void {
-  document.querySelector('#learnView [role="tablist"]')?.scrollIntoView({ block: 'nearest' })
+  document.getElementById('learnTabs')?.scrollIntoView({ block: 'nearest' })
   if (document.activeElement === document.body)
     document.getElementById('learnContent')?.focus({ preventScroll: true })
 }

@@ -35,7 +35,7 @@ export const drawLearn = (section: HTMLElement) =>
           <span class="tag">Find your next step</span>
         </div>
       </div>
-      <div class="tabs" role="tablist" aria-label="Learning sections">
+      <div id="learnTabs" class="tabs" role="tablist" aria-label="Learning sections">
         ${TABS.map(
           ([tab, label]) =>
             html`<button

@@ -8,13 +8,13 @@ import { play } from './santa'
 import { greet, type SantaEvent } from './watch'
 
 /** Moderators try the greeting on their own screen, or let everybody see it. */
-export const santaPanel = html`<section class="card stack">
+export const santaPanel = html`<section class="mod santa-panel">
   <h2>Santa greeting</h2>
-  <p>
+  <p class="soft">
     Preview Santa on this screen or play a greeting for online visitors. Live calls, chat, open forms and menus are left
     undisturbed. Browsers may require a tap for sound.
   </p>
-  <div class="mod">
+  <div>
     <button class="btn small" type="button" data-santa-preview>Preview here with sound</button>
     <button class="btn small" type="button" data-santa-broadcast>Play Santa for everyone online</button>
   </div>
