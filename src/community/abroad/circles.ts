@@ -24,9 +24,9 @@ const drafts = draftsFor<{ id: string; text: string }>('circle')
 let following = ''
 let end = () => {}
 
-/** The group's messages come while the member looks at them. */
+/** The group's messages come while the member looks at them, and not while they may be changing to another. */
 export function followCircle(): void {
-  const isShown = state.view === 'home-abroad' && hub.tab === 'circles' && profileComplete()
+  const isShown = state.view === 'home-abroad' && hub.tab === 'circles' && !hub.form && profileComplete()
   const wanted = isShown ? ownCircle() : ''
   if (wanted === following) return
   end()

@@ -87,8 +87,10 @@ async function showSaved(mine: Introduction, status: string): Promise<void> {
   change({ mine, form: null })
   peopleChanged()
   await load()
-  hub.status = status
-  toHead()
+  change({ status })
+  // The conversation stands below all the groups.
+  if (mine.enabled) bringToTop(byId('haGroup'))
+  else toHead()
 }
 
 const take = (event: Event) => {
