@@ -452,6 +452,24 @@ describe('a group', () => {
     expect(await town.try(signedIn(member), send)).toHaveLength(1)
   })
 
+  test('goes to whoever joined first when its creator deletes their details', async () => {
+    const [creator, invited, second, first] = [
+      await someone(),
+      await someone(),
+      await someone(),
+      await someone(),
+    ]
+    const { id } = await create(creator, { name: 'Choir', members: [invited, second, first] })
+    for (const member of [first, second]) await ask(member, `member_group_action('accept', $1)`, id)
+    await town.as(signedIn(creator), 'delete from profiles where id = auth.uid()')
+    const close = `select member_group_action('close', $1)`
+    expect(await town.try(signedIn(second), close, [id])).toBe('Only the creator of the group can do this.')
+    expect(await town.try(signedIn(first), close, [id])).toHaveLength(1)
+    expect(
+      await town.sql(`select recipient_id, title from tav_chat_notifications where kind = 'owner'`),
+    ).toEqual([{ recipient_id: first, title: 'You now run the group Choir' }])
+  })
+
   test.each([
     [{ name: 'X' }, 'The name of a group has 2 to 60 characters.'],
     [{ name: 'The idiots' }, 'Check the name and the description'],

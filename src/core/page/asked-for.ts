@@ -9,9 +9,16 @@ const KEY = 'tavro-asked-for'
 /** The place of this name, or the one that still stands in `state`. */
 export const rememberPlace = (name?: string) =>
   keep(KEY, (name && placeFor(name)?.address) || addressNow(location.hash))
-export const forgetPlace = () => keep(KEY, null)
+
+/** Whose session ended here, perhaps in another tab, goes on here: other tabs, and others on this device, asked for nothing. */
+export const stayForNow = () => keep(KEY, addressNow(location.hash), 'tab')
+
+export function forgetPlace(): void {
+  keep(KEY, null)
+  keep(KEY, null, 'tab')
+}
 
 export function leadOn(): void {
-  openAddress(recall(KEY) ?? '')
+  openAddress(recall(KEY, 'tab') ?? recall(KEY) ?? '')
   forgetPlace()
 }

@@ -26,4 +26,5 @@ export default {
   offers: { TavroChat: ['open', 'contact'] },
   load: () => import('./chat'),
   watch: () => import('./watch'),
+  hears: { forum: ['profiles'] },
 } satisfies About

@@ -25,6 +25,7 @@ import {
   openTalk,
   readTalk,
   redrawTalk,
+  rename,
   showAddress,
   tellOf,
 } from './talk'
@@ -201,6 +202,9 @@ export default {
       focusBox()
     }),
     'data-tc-moderate-remove': inTalk(removeReported),
+  },
+  news: {
+    profiles: ({ new: person }) => rename(person.id, person.display_name),
   },
   back() {
     const isInside = Boolean(chat.talk || chat.contacts)

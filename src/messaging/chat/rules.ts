@@ -45,8 +45,8 @@ export interface Attachment {
 
 export interface Snapshot {
   can_send: boolean
-  /** Names this state, to ask for what came after it. */
-  mark: string
+  /** Names this state, to ask for what came after it; without one everything comes anew. */
+  mark?: string
   messages: Message[]
   /** The others in the conversation. */
   receipts: { seen_at: string | null; typing: boolean }[]

@@ -10,7 +10,7 @@ import { toast } from '../../ui/toast'
 import { answerRequest, markSeen, readMessages } from './data'
 import { dropFile, settleUnsure } from './draft'
 import { chat, letGo, newTalk, type Talk } from './record'
-import { keyOf, type Snapshot, type Thread, withNews } from './rules'
+import { keyOf, type Message, type Snapshot, type Thread, withNews } from './rules'
 import { loadThreads, noteRead } from './threads'
 
 // The open conversation. What begins here holds on to its own record: an answer that comes when another one is open, or
@@ -89,6 +89,15 @@ async function read(talk: Talk): Promise<undefined> {
   } catch (error) {
     if (chat.talk === talk) lose(talk, error)
   }
+}
+
+/** Above older messages stands the name that their writer has now. */
+export function rename(member: string, name: string): void {
+  const { snapshot } = chat.talk ?? {}
+  const isOld = ({ author_id, display_name }: Message) => author_id === member && display_name !== name
+  if (!snapshot?.messages.some(isOld)) return
+  snapshot.mark = undefined
+  void readTalk()
 }
 
 function take(talk: Talk, news: Snapshot): void {

@@ -1,7 +1,11 @@
 import type { Feature } from '../../core/features/feature'
+import { settle } from '../../ui/settle'
 import { chat, forgetChat } from './record'
-import { unreadTotal } from './rules'
-import { followThreads, stopFollowing } from './threads'
+import { type Thread, unreadTotal } from './rules'
+import { followThreads, loadThreads, stopFollowing } from './threads'
+
+/** All who have a chat with somebody hear of the new name in the same moment. */
+const readNames = settle(() => setTimeout(loadThreads, Math.random() * 1700), 300)
 
 /** Awake on every page: the count in the header, and a card for what is new. */
 export default {
@@ -19,6 +23,12 @@ export default {
       return unread
         ? { label: `Chats, ${words}`, title: `Open chats · ${words}` }
         : { label: 'Chats', title: 'Open chats' }
+    },
+  },
+  news: {
+    profiles({ new: person }) {
+      const isOld = ({ peer_id, name }: Thread) => peer_id === person.id && name !== person.display_name
+      if (chat.threads.some(isOld)) readNames()
     },
   },
   signedOut() {
