@@ -1,4 +1,5 @@
 import './full-screen.css'
+import { isHeldBelow } from './held-below'
 import { tabRound } from './tab-round'
 
 const keepInside = (event: KeyboardEvent) => tabRound(event)
@@ -6,8 +7,8 @@ const keepInside = (event: KeyboardEvent) => tabRound(event)
 const open = new WeakMap<HTMLElement, () => void>()
 
 /**
- * Lets a section of the page cover the whole screen, or puts it back. While it covers, nothing behind it can be
- * reached or scrolled, and the focus returns afterwards to where it was. Calling it again with the same answer
+ * Lets a section of the page cover the whole screen, or puts it back. Bars at the lower edge stay in reach, such as that of
+ * a call whose microphone is on. While it covers, nothing behind it can be reached or scrolled, and the focus returns afterwards to where it was. Calling it again with the same answer
  * changes nothing, so a redraw may call it every time.
  */
 export function fullScreen(section: HTMLElement, on: boolean) {
@@ -43,13 +44,13 @@ export function fullScreen(section: HTMLElement, on: boolean) {
   })
 }
 
-/** All that is neither in the section nor around it. Dialogs and messages above the page stay usable. */
+/** All that is neither in the section nor around it. Dialogs, messages above the page and the bars below it stay usable. */
 function everythingBeside(section: HTMLElement): HTMLElement[] {
   const beside: HTMLElement[] = []
   for (let inner: HTMLElement = section; inner !== document.body; inner = inner.parentElement!) {
     for (const element of inner.parentElement?.children ?? []) {
-      if (element !== inner && element instanceof HTMLElement && !element.matches('dialog, [role="status"]'))
-        beside.push(element)
+      const stays = element.matches('dialog, [role="status"]') || isHeldBelow(element as HTMLElement)
+      if (element !== inner && element instanceof HTMLElement && !stays) beside.push(element)
     }
     if (!inner.parentElement) break
   }

@@ -4,6 +4,8 @@
 let bars: HTMLElement[] = []
 let held = 0
 
+export const isHeldBelow = (element: HTMLElement) => bars.includes(element)
+
 /** Called with a bar after each drawing of it, and again when it has left the page or the edge. */
 export function holdBelow(bar?: HTMLElement): void {
   if (bar && !bars.includes(bar)) bars.push(bar)

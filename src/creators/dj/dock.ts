@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
 import type { Visit } from './visit'
 
@@ -9,11 +10,11 @@ export function drawDock(visit: Visit | null): void {
   if (!visit) {
     dock?.remove()
     dock = undefined
-    return
+    return holdBelow()
   }
   if (!dock) {
     dock = document.createElement('div')
-    dock.className = 'dj-dock'
+    dock.className = 'dj-dock on-sky'
     document.body.append(dock)
   }
   render(
@@ -22,4 +23,5 @@ export function drawDock(visit: Visit | null): void {
     </button>`,
     dock,
   )
+  holdBelow(dock)
 }

@@ -5,6 +5,7 @@ import { state, uid } from '../../core/state'
 import { count } from '../../lib/text'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
+import { holdBelow } from '../../ui/held-below'
 import { playNote, shake, startSound } from '../../ui/sound'
 import { toast } from '../../ui/toast'
 import './hand-alerts.css'
@@ -77,6 +78,7 @@ function show(): void {
         </div>`
       : nothing,
   )
+  holdBelow(banner)
 }
 
 let title = ''
