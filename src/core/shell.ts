@@ -82,7 +82,12 @@ declare global {
   }
 }
 
-const openDialogs = () => [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reverse()
+/** A call has the screen until it is over: neither a notice nor Back ends it, and what opens waits behind it. */
+const STAYS = 'dialog[open][data-stays]'
+const openDialogs = () =>
+  [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')]
+    .filter((one) => !one.matches(STAYS))
+    .reverse()
 
 /** As Escape does: a dialog that holds something begun may stay, and ask. */
 function leave(dialog: HTMLDialogElement): void {
@@ -103,6 +108,7 @@ window.tavroBack = () => {
     leave(dialog)
     return true
   }
+  if (document.querySelector(STAYS)) return true
   if (document.body.classList.contains('ss-open')) {
     window.TavroSearch?.close()
     return true

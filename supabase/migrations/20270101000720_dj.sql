@@ -182,7 +182,8 @@ grant execute on function public.tav_dj_request_simple to authenticated;
 create function public.tav_dj_action(p_show uuid, p_action text) returns void
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
-  me uuid := app.dj_member();
+  -- A page whose member has signed out in another tab still ends its show.
+  me uuid := case p_action when 'end' then auth.uid() else app.dj_member() end;
   show tav_dj_shows;
 begin
   select * into show from tav_dj_shows where id = p_show for update;
@@ -239,7 +240,7 @@ grant execute on function public.tav_dj_join to authenticated;
 create function public.tav_dj_leave(p_show uuid) returns void
 language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
-  me uuid := app.dj_member();
+  me uuid := auth.uid();
 begin
   delete from dj_listeners where show_id = p_show and member_id = me;
   if found then

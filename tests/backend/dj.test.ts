@@ -58,8 +58,10 @@ const rights: [what: string, call: string, who: string][] = [
 ]
 test.each(rights)('%s', async (_, call, who) => {
   expect(await town.whoMay(people, `select ${call}`)).toBe(who)
-  const withoutSecondStep = signedIn(idOf(people.dj))
-  expect(await town.try(withoutSecondStep, `select ${call}`)).toContain('moderators only')
+  const answer = await town.try(signedIn(idOf(people.dj)), `select ${call}`)
+  // Whoever signs out in another tab has lost the second step there, and still ends their show.
+  if (call.endsWith(`'end')`)) expect(answer).toHaveLength(1)
+  else expect(answer).toContain('moderators only')
 })
 
 const listOf = async (caller: Caller) => {

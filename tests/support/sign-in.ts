@@ -22,3 +22,11 @@ export async function setUpTwoSteps(page: Page, button = 'Set up two-step login'
   await page.getByLabel(/6-digit code/).fill(new OTPAuth.TOTP({ secret }).generate())
   await page.getByRole('button', { name: 'Confirm', exact: true }).click()
 }
+
+/** The member signs out of this browser where nobody sees it. */
+export async function signOutInAnotherTab(page: Page): Promise<void> {
+  const tab = await page.context().newPage()
+  await tab.goto('/')
+  await tab.waitForFunction(() => window.TavroCommunity.isRegistered())
+  await tab.evaluate(() => document.querySelector<HTMLElement>('[data-action="sign-out"]')!.click())
+}

@@ -224,7 +224,8 @@ export default {
   // The show ends while the sign-in still holds.
   signingOut: async () => now.visit && leave(now.visit, true),
   signedOut() {
-    if (now.visit) void leave(now.visit)
+    // In another tab.
+    if (now.visit) leaveAtOnce(now.visit)
     shows = null
     say('')
     booth?.close()

@@ -106,11 +106,12 @@ const ENDS: Record<End, string> = {
   elsewhere: 'You are in this show on another page now.',
   removed: 'You are no longer in this show.',
   lost: 'The connection to the show was lost. Join again when you are back online.',
+  left: 'You left the show.',
 }
 
 /** Not by the member. Whoever has left already hears nothing of it. */
 function endedBy(own: Visit, reason: End): void {
-  if (!own.over) void leave(own).then(() => now.ended(ENDS[reason]))
+  if (!own.over) void leave(own, reason === 'left').then(() => now.ended(ENDS[reason]))
 }
 
 async function broadcast(own: Visit, desk: Desk): Promise<void> {

@@ -4,7 +4,9 @@ import { isMine } from '../../core/people/people'
 import { hasProfile } from '../../core/people/rights'
 import { state } from '../../core/state'
 import {
+  isInRoom,
   isSound,
+  leaveRooms,
   type OthersTrack,
   openMicrophone,
   openMicrophoneAndCamera,
@@ -33,7 +35,9 @@ export function attend(session: LiveSession): void {
   const { state: stands, hasLeft } = now.visit
   const isWaiting = stands === 'idle' && !hasLeft && session.status === 'live'
   // Hosts go on by a tap, also before the page knows what they may do.
-  if (isWaiting && !isMine(session.hostId) && hasProfile() && navigator.onLine) void watch()
+  // Who is in a call or a show says which of the two they want.
+  const mayWatch = !isMine(session.hostId) && hasProfile() && !isInRoom()
+  if (isWaiting && mayWatch && navigator.onLine) void watch()
 }
 addEventListener('online', () => {
   // "Check your connection" goes when the line is back.
@@ -87,6 +91,7 @@ export async function goLive(session: LiveSession, markLive?: () => Promise<bool
   if (now.visit.session !== session.id) leave(session.id)
   const { visit } = now
   if (visit.starting) return
+  if (!visit.room && isInRoom()) return toast('Leave your call or show before you go live.')
   visit.starting = true
   redraw()
   const { error } = await state.sb!.rpc('tav_live_prepare_session', { p_session: session.id })
@@ -127,6 +132,12 @@ async function broadcast(
     out(visit)
     enterState(visit, 'error', (error as Error).message || 'You could not go live.')
   }
+}
+
+/** The same by a tap, which ends whatever else the member is in. */
+export function join(): Promise<void> {
+  leaveRooms()
+  return watch()
 }
 
 /** Everybody else: they hear and see, and send only what they may. */

@@ -10,7 +10,7 @@ import { askToEnd } from './end-dialog'
 import { isFullScreen, reveal, setFull, syncFull } from './full'
 import { checkHands } from './hand-alerts'
 import { finishTurn, handsUp, myHand, readHands, toggleHand } from './hands'
-import { close, followPage, goLive, leaveForList, prepare, watch } from './joining'
+import { close, followPage, goLive, join, leaveForList, prepare } from './joining'
 import { checkRights, hearRights, rights, setMicrophone, toggleMicrophone } from './microphone'
 import { members } from './microphone-panel'
 import { microphoneChecked, stopTest } from './microphone-test'
@@ -71,7 +71,7 @@ const TavroLiveAudioContext = {
   get isStarting() {
     return now.visit.starting
   },
-  join: () => (now.visit.session ? watch() : undefined),
+  join: () => (now.visit.session ? join() : undefined),
   leave: leaveForList,
   get userLeft() {
     return now.visit.hasLeft

@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { fetchedCode } from '../../../tests/support/fetched-code.ts'
+import { ask, foundGroup } from '../../../tests/support/friends.ts'
 import { planClass, plays, test } from '../../../tests/support/live-class.ts'
 import { shot } from '../../../tests/support/shot.ts'
+import { signOutInAnotherTab } from '../../../tests/support/sign-in.ts'
 import { expect, type JourneyTown, type Member } from '../../../tests/support/town.ts'
 
 const dock = (page: Page) => page.getByRole('toolbar', { name: 'Live controls' })
@@ -542,4 +544,23 @@ test('a host who has lost the line goes on recording, and gives the word', async
   await teacher.getByRole('button', { name: 'Manage speakers · 1' }).click()
   await teacher.getByRole('button', { name: 'Invite to speak' }).click()
   await expect(member.getByText('Your turn · tap Mic to speak')).toBeVisible()
+  await expect(member.locator('.lr-rec')).toHaveText('● REC')
+  await signOutInAnotherTab(teacher)
+  await expect(member.locator('.lr-rec')).toHaveCount(0)
+})
+
+test('who is in a group’s call is asked before a class is heard too', async ({ town, memberPage }) => {
+  const { id, host, guest, teacher, member } = await classOfTwo(town, memberPage)
+  const group = await foundGroup(town, host, guest, 'Choir')
+  await ask(town, guest, `member_group_action('accept', $1)`, group)
+  await begin(id, teacher)
+  await expect(control(teacher, 'More options')).toBeVisible()
+  await member.goto(`/#tav-chat-group-${group}`)
+  await member.getByRole('button', { name: 'Voice call in Choir' }).click()
+  await expect(member.getByText('1 on the call')).toBeVisible()
+  await member.evaluate((id) => location.assign(`#live-${id}`), id)
+  await expect(member.getByText('You are in a call or show. Joining ends it.')).toBeVisible()
+  await member.getByRole('button', { name: 'Watch live' }).click()
+  await expect(member.getByRole('region', { name: 'Room voice call' })).toHaveCount(0)
+  await plays(member, '.lr-main')
 })

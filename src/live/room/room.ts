@@ -16,14 +16,14 @@ import { flipCamera } from './flip'
 import { isFullScreen, reveal, setFull } from './full'
 import { hallArea } from './hall'
 import { finishTurn, forgetHands, handTaps, readHands, toggleHand } from './hands'
-import { attend, followPage, goLive, leave, leaveForList, prepare, watch } from './joining'
+import { attend, followPage, goLive, join, leave, leaveForList, prepare } from './joining'
 import './keyboard'
 import { unmarkPage } from './marks'
 import { checkRights, toggleMicrophone } from './microphone'
 import { forgetModeration, moderate, removeListener } from './microphone-panel'
 import { stopTest, testMicrophone } from './microphone-test'
 import { closePanels, panels, toggle } from './panels'
-import { isRecording, toggleRecording } from './recording/recording'
+import { isRecording, sayItEndsNow, toggleRecording } from './recording/recording'
 import { toggleScreen } from './screen'
 import { pickFile, shown, stopShowing, turnPage } from './sheets'
 import { toggleSound } from './sound'
@@ -86,7 +86,7 @@ function leaveHall(): void {
 
 const HALL: Record<string, () => unknown> = {
   hand: toggleHand,
-  join: watch,
+  join,
   leave: leaveHall,
   end: () => askToEnd(sessionNow()!),
   'cancel-end': closeEndDialog,
@@ -136,6 +136,8 @@ document.addEventListener('keydown', ({ key }) => {
   else if (isFullScreen()) setFull(false)
 })
 
+addEventListener('pagehide', sayItEndsNow)
+
 export default {
   adds: {
     'session-stage'(session) {
@@ -152,7 +154,7 @@ export default {
   taps: {
     'lk-preview': prepare,
     'lk-rejoin': () => goLive(sessionNow()!),
-    'lk-watch': watch,
+    'lk-watch': join,
     'lk-leave': () => leave(undefined, { hasLeft: true }),
     'lk-audio': toggleSound,
     'lk-mic': toggleMicrophone,
@@ -174,7 +176,12 @@ export default {
     'data-lh': (what, { dataset }) => handTaps[what as keyof typeof handTaps]?.(dataset.id!),
     'data-teach-board': openBoard,
   },
+  async signingOut() {
+    sayItEndsNow()
+    leave('')
+  },
   signedOut() {
+    sayItEndsNow()
     leave('')
     forget()
     clearBoard()

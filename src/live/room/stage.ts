@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isMine } from '../../core/people/people'
-import { picture, trackOf, WEAK_LINE } from '../../ui/room/room'
+import { isInRoom, picture, trackOf, WEAK_LINE } from '../../ui/room/room'
 import type { LiveSession } from '../rules'
 import { isCameraBusy, isCameraStarting, STARTING_CAMERA } from './camera'
 import { dock } from './dock'
@@ -105,7 +105,9 @@ function forGuest(isSeen: boolean, isScreen: boolean, isPaused: boolean) {
   if (state !== 'watching') {
     return over(
       html`<span class="lv-dot"></span> Live now`,
-      html`Tap to watch. Video uses mobile data; turn on <b>Save data</b> for a smaller picture.`,
+      isInRoom()
+        ? 'You are in a call or show. Joining ends it.'
+        : html`Tap to watch. Video uses mobile data; turn on <b>Save data</b> for a smaller picture.`,
       button('lk-watch', 'Watch live'),
     )
   }

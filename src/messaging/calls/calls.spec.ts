@@ -3,6 +3,7 @@ import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend, foundGroup } from '../../../tests/support/friends.ts'
 import { test } from '../../../tests/support/live-class.ts'
 import { shot } from '../../../tests/support/shot.ts'
+import { signOutInAnotherTab } from '../../../tests/support/sign-in.ts'
 import { untilHeard } from '../../../tests/support/sound.ts'
 import { expect, type JourneyTown, type Member } from '../../../tests/support/town.ts'
 
@@ -118,6 +119,34 @@ test('a voice call rings anywhere on the site, and both hear each other until on
   await press(adas, 'Call Bola O. back')
   await press(bolas, 'Decline call')
   await expect(toast(adas)).toHaveText('The call was declined.')
+  await expectAllOff(adas)
+})
+
+test('a call goes on whatever opens behind it, and ends with its caller’s sign-out in another tab', async ({
+  town,
+  memberPage,
+}) => {
+  const { adas, bolas } = await friends(town, memberPage)
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  await hears(bolas)
+  // A notice is tapped.
+  await bolas.evaluate(() => {
+    const data = { type: 'tavro-open', hash: '#privacy' }
+    navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data }))
+  })
+  await expect(bolas.locator('#privacyView')).toBeVisible()
+  expect(await bolas.evaluate(() => window.tavroBack())).toBe(true)
+  await hears(bolas)
+  await bolas.keyboard.press('Escape')
+  await expect(screen(bolas)).toHaveCount(0)
+  await expect(bolas.locator('#privacyView')).toBeVisible()
+
+  await press(adas, 'End call')
+  await press(adas, 'Voice call Bola O.')
+  await expect(card(bolas)).toBeVisible()
+  await signOutInAnotherTab(adas)
+  await expect(card(bolas)).toHaveCount(0)
   await expectAllOff(adas)
 })
 
@@ -399,6 +428,9 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
       setTimeout(() => mute.click(), 200)
     })
   await expect(bar(adas).getByRole('button', { name: 'Unmute' })).toBeEnabled()
+  // What covers the page leaves the microphone in reach.
+  await bolas.evaluate(() => window.TavroDigitalClassroom!.open())
+  await expect(bolas.locator('#dcRoom')).toBeVisible()
   await press(bolas, 'Leave call')
   await expect(toast(bolas)).toHaveText('You left the voice call.')
   await expectAllOff(bolas)

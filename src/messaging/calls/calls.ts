@@ -86,6 +86,7 @@ export default {
   async signingOut() {
     leaveAll(false)
   },
-  signedOut: () => leaveAll(false),
+  // In another tab: there is time for one word.
+  signedOut: () => leaveAll(true),
   busy: () => Boolean(now.call),
 } satisfies Feature

@@ -11,6 +11,8 @@ export interface Call {
   audioOnly: boolean
   label: string
   info?: Info
+  /** Who started it ends it for everybody. */
+  isCaller: boolean
   tracks: OwnTrack[]
   room?: Room
   /** Somebody was in the room with the member, and nobody is any more. */

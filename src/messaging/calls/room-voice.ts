@@ -61,6 +61,7 @@ const ENDS: Record<End, string> = {
   elsewhere: 'You joined this call on another page.',
   removed: 'You are no longer on this voice call.',
   lost: 'The connection to the voice call was lost. Join again when you are back online.',
+  left: 'You left the voice call.',
 }
 
 async function enter(own: Voice): Promise<void> {

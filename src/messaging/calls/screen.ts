@@ -37,9 +37,14 @@ export function closeScreen(): void {
 function open(): HTMLDialogElement {
   const dialog = document.createElement('dialog')
   dialog.className = 'call-screen on-sky'
-  dialog.addEventListener('cancel', (event) => {
-    event.preventDefault()
-    dialog.querySelector<HTMLElement>('[data-call-action="end"]')?.click()
+  dialog.tabIndex = -1
+  dialog.dataset.stays = ''
+  // Back on a phone is soon pressed; the key is meant.
+  dialog.setAttribute('closedby', 'none')
+  dialog.addEventListener('cancel', (event) => event.preventDefault())
+  dialog.addEventListener('close', () => screen === dialog && dialog.showModal())
+  dialog.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') dialog.querySelector<HTMLElement>('[data-call-action="end"]')?.click()
   })
   document.body.append(dialog)
   document.body.classList.add('tav-call-open')

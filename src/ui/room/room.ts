@@ -3,7 +3,7 @@ import { comeIn, goOut } from './here'
 import type { OwnTrack } from './own-track'
 import { isSound, type Source, type Track } from './tracks'
 
-export { isInRoom } from './here'
+export { isInRoom, leaveRooms } from './here'
 export {
   type Facing,
   OwnTrack,
@@ -42,8 +42,11 @@ export interface OthersTrack extends Track {
   receive(size: 'small' | 'large'): void
 }
 
-/** Why a room is over that the page did not leave: closed for all, entered on another page, sent out, or the line is lost. */
-export type End = 'closed' | 'elsewhere' | 'removed' | 'lost'
+/**
+ * Why a room is over that its feature did not leave: closed for all, entered on another page, sent out, the line is lost, or
+ * another room of this page has taken its place.
+ */
+export type End = 'closed' | 'elsewhere' | 'removed' | 'lost' | 'left'
 
 /** Everything that a room tells. None of it comes once the page has left. */
 export interface RoomEvents {
@@ -109,7 +112,7 @@ export class Room {
       )
     })
     if (this.over) return false
-    comeIn(this)
+    comeIn(this, () => this.makeWay())
     try {
       const line = await connect(pass, this.hearer)
       if (this.over) {
@@ -134,6 +137,12 @@ export class Room {
     if (this.over) return
     this.close()
     this.line?.leave()
+  }
+
+  private makeWay(): void {
+    if (this.over) return
+    this.leave()
+    this.events.ended?.('left')
   }
 
   /** Fails when the member may not send this. */

@@ -1,4 +1,6 @@
 import { html } from 'lit-html'
+import { changeLast } from '../../../core/backend/say-last'
+import { uid } from '../../../core/state'
 import { recordingType } from '../../../lib/media'
 import { SECOND, stopwatch } from '../../../lib/time'
 import { openDialog } from '../../../ui/dialog'
@@ -117,8 +119,15 @@ export async function stopRecording(quiet = false): Promise<void> {
   toast(WHAT_IS_SAVED[saved](file.name), quiet ? 6000 : 12_000)
 }
 
+/** The page closes, or its member is signed out: there is time for one word. */
+export function sayItEndsNow(): void {
+  if (running) changeLast('live_sessions', running.session.id, { recording: false })
+}
+
 /** Members must not go on reading that they are recorded: on a line that is down this is said once it is back. */
 async function sayItEnded(session: LiveSession): Promise<void> {
+  // Said as the last word.
+  if (!uid()) return
   const isHeard = (await markRecording(session.id, false)) !== undefined
   if (!isHeard) setTimeout(() => running || sayItEnded(session), 5 * SECOND)
 }
