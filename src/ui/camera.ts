@@ -68,7 +68,9 @@ export function makeCamera({ changed, inSight, keep, failed, ...film }: Watcher)
     })
     mine.addEventListener('stop', () => {
       release()
-      if (!discarded && chunks.length) keep(clipOf(chunks, mine.mimeType || chunks[0]!.type, film.name))
+      if (chunks.length && !discarded) keep(clipOf(chunks, mine.mimeType || chunks[0]!.type, film.name))
+      // Some browsers offer a format that they cannot write.
+      else if (!discarded) failed('broken')
       changed()
     })
     mine.addEventListener('error', () => {

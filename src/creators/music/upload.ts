@@ -226,8 +226,8 @@ async function coverOf(file: File): Promise<Blob> {
   }
 }
 
-/** Up to this size one piece is as quick, and no tool has to be fetched. */
-const SMALL = 6 * 1024 * 1024
+/** What travels in half a minute on a slow line begins anew after a break; more of it goes on from where it was. */
+const SMALL = 1024 * 1024
 
 async function carry(path: string, file: Blob): Promise<void> {
   if (isStopped) throw new Failure(CANCELLED)
