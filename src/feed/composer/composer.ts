@@ -16,7 +16,7 @@ import '../editor/editor'
 import { type Clip, makeClipList } from './clips'
 import './composer.css'
 import './edit-post'
-import { clearLocation, locationPanel, locationText, showState } from './location'
+import { clearLocation, hasLocation, locationPanel, locationText, showState } from './location'
 import { forgetUploads, type PostRow, PublishedBefore, publishPost } from './publish'
 import { fitsClip, looksLikeClip, postProblem, TOO_HEAVY } from './rules'
 import { composerView } from './view'
@@ -178,7 +178,7 @@ const act = {
   stopUpload: () => sending?.stop.abort(),
   cancel() {
     const { body, media } = draft()
-    const isBegun = body.trim() || media || camera.busy
+    const isBegun = body.trim() || media || camera.busy || hasLocation()
     if (isBegun && !confirm('Throw this post away? What you wrote, chose and filmed for it goes too.')) return
     closeComposer()
     scrollTo({ top: left })

@@ -23,6 +23,8 @@ let ticket = 0
 /** Where the post happened, as lines for the end of its text. Fails with a sentence when the place has no state. */
 export const locationText = () => placeLines(place())
 
+export const hasLocation = () => place() !== NOWHERE
+
 export function clearLocation(): void {
   ticket++
   status = ''
@@ -76,7 +78,7 @@ export const locationPanel = (drawAgain: () => void) => {
   redraw = drawAgain
   const now = place()
   return html`
-  <details id="postLocation" class="cp-place well" ?open=${now !== NOWHERE}>
+  <details id="postLocation" class="cp-place well" ?open=${hasLocation()}>
     <summary>${icon('place')}Add location (optional)</summary>
     <div class="stack">
       <small>This location will be visible with your post. Use a public place if you prefer to keep your home address private.</small>
