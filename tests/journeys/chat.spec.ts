@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
 import { ask, befriend } from '../support/friends.ts'
 import { gate } from '../support/gate.ts'
+import { untilHearing } from '../support/hearing.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../support/town.ts'
 
 /** Two members who have accepted each other, and the id of their chat. */
@@ -348,4 +349,9 @@ test('a member’s profile leads into a private chat', async ({ town, memberPage
   await page.getByRole('button', { name: 'Request private chat' }).click()
   await expect(page.getByText('Your request is waiting for acceptance.')).toBeVisible()
   await expect(page.locator('.tc-head')).toContainText('Zainab O.')
+
+  await untilHearing(page)
+  await town.sql(`update members set full_name = 'Zahra Obi' where user_id = $1`, [zainab.id])
+  await town.sql(`update profiles set display_name = 'Zahra O.' where id = $1`, [zainab.id])
+  await expect(page.locator('.tc-head')).toContainText('Zahra O.')
 })
