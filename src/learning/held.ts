@@ -1,5 +1,6 @@
 import { renderPlace } from '../core/page/frame'
 import { draw } from '../ui/draw'
+import { showChosenTabs } from '../ui/tabs'
 
 // Others may show a screen of Learn in an element of their own: `TavroStudy.render(element)`.
 
@@ -21,8 +22,11 @@ export const letGo = (screen: Screen) => void held.delete(screen)
 
 export function drawHeld(): void {
   for (const [screen, box] of held) {
-    if (box.isConnected) draw(box, screen())
-    else held.delete(screen)
+    if (!box.isConnected) held.delete(screen)
+    else {
+      draw(box, screen())
+      showChosenTabs(box)
+    }
   }
 }
 

@@ -72,19 +72,18 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="row-of" role="group" aria-label="Choose a location">
+    <div class="tabs" role="group" aria-label="Choose a location">
       ${REGIONS.map(
         ([region, label]) =>
-          html`<button class="btn small" type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
+          html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
             ${label}
           </button>`,
       )}
     </div>
-    <div class="row-of" role="group" aria-label="Choose what you need">
+    <div class="tabs" role="group" aria-label="Choose what you need">
       ${SECTIONS.map(
         ([section, label]) =>
           html`<button
-            class="btn small"
             type="button"
             data-opp-category=${section}
             aria-pressed=${wanted.section === section}
