@@ -273,12 +273,15 @@ function winner(payout: Payout) {
   const details = desk.details.get(id)
   return html`<article class="pz-row">
     <p>
-      ${status === 'cancelled' ? '✗' : PLACES[place]} <b>${user_id ? nameOf(user_id) : 'Member'}</b>${
-        user_id ? html`${vbadge(user_id)}${obadge(user_id)}` : nothing
-      }
-      · ${naira(amount)} · ${score} pts
-      ${minor ? html` · <span class="tag wait">Under 18: pay parent or guardian</span>` : nothing} · ${TAGS[status]}
-      ${paid_at ? html`${timeAgo(ms(paid_at))} by ${nameOf(paid_by!)}` : nothing}
+      <span class="pz-line"
+        >${status === 'cancelled' ? '✗' : PLACES[place]} <b>${user_id ? nameOf(user_id) : 'Member'}</b>${
+          user_id ? html`${vbadge(user_id)}${obadge(user_id)}` : nothing
+        }
+        ·</span
+      >
+      <span>${naira(amount)} · ${score} pts ·</span>
+      ${minor ? html`<span class="pz-line"><span class="tag wait">Under 18: pay parent or guardian</span> ·</span>` : nothing}
+      ${TAGS[status]} ${paid_at ? html`<span>${timeAgo(ms(paid_at))} by ${nameOf(paid_by!)}</span>` : nothing}
     </p>
     ${status === 'cancelled' && cancel_reason ? html`<p>Disqualified: ${cancel_reason}</p>` : nothing}
     ${status === 'pending' ? html`<p>${detailsLine(payout)}</p>` : nothing}

@@ -58,8 +58,14 @@ function details({ contact_name, phone, email, link_url, notes }: Enquiry) {
     ${row('WhatsApp', html`${phone}${chat ? html` · <a href=${chat} target="_blank" rel="noopener">Open WhatsApp</a>` : nothing}`)}
     ${email ? row('Email', email) : nothing}
     ${link ? row('Link', html`<a href=${link} target="_blank" rel="noopener nofollow">${link}</a>`) : nothing}
-    ${notes ? row('Package & notes', closeGaps(notes)) : nothing}
+    ${notes ? row('Package & notes', packageAndNotes(notes)) : nothing}
   </dl>`
+}
+
+/** The name that programs go by stands apart from what people have written. */
+function packageAndNotes(notes: string) {
+  const [, name = '', rest = notes] = notes.match(/^(\[TavroBusiness:[^\]]*\]) ?(.*)$/s) ?? []
+  return html`${name ? html`<small class="soft">${name}</small><br />` : nothing}${closeGaps(rest)}`
 }
 
 const decision = (id: string, service: boolean) => html`<div class="actions">

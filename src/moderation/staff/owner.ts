@@ -43,7 +43,7 @@ export const owner: Area<FullRole[] | undefined> = {
       </p>
       <div id="adminFullRoles" class="stack">
         ${roles ? listed(roles) : desk.failure ? nothing : html`<p class="loading">Loading full roles…</p>`}
-        ${desk.failure ? html`<div><button class="btn" type="button" @click=${reload}>Try again</button></div>` : nothing}
+        ${desk.failure ? html`<div><button class="btn" type="button" @click=${reload}>Load the full roles again</button></div>` : nothing}
       </div>
       ${findForm(finder)}
     </section>
