@@ -94,10 +94,12 @@ function planForm({ fields, editing, problem, busy }: ReturnType<typeof begin>) 
       placeholder: 'e.g. Best photo of the Arkelo hills',
       wrong: Boolean(problem) && plan.title.trim().length < 3,
     })}
+    <fieldset ?disabled=${isFixed}>
+      ${choice({ name: 'entry_type', id: 'cf-type', label: 'Entry type', value: plan.entry_type, options: Object.entries(TYPES) })}
+    </fieldset>
     ${field({ name: 'description', id: 'cf-desc', label: 'Description', value: plan.description, lines: 3, most: LONGEST.description })}
     ${field({ name: 'rules', id: 'cf-rules', label: 'Rules', value: plan.rules, lines: 3, most: LONGEST.rules })}
     <fieldset class="stack" ?disabled=${isFixed}>
-      ${choice({ name: 'entry_type', id: 'cf-type', label: 'Entry type', value: plan.entry_type, options: Object.entries(TYPES) })}
       ${
         plan.entry_type === 'poll'
           ? field({

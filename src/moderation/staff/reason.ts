@@ -1,7 +1,6 @@
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { keptForm } from '../../core/forms/kept-form'
 import { ask } from '../../core/forms/question'
-import { attributes } from '../../ui/attributes'
 import { field } from '../../ui/field'
 import { work } from './data'
 import { reload, say } from './desk'
@@ -14,16 +13,17 @@ export function change(
   after?: () => unknown,
 ) {
   const fields = keptForm(`reason for ${action} ${data.id ?? data.user_id}`, () => ({ reason: '' }))
-  const marks = Object.entries(data).map(([name, value]) => [
-    `data-${name.replace('_id', '')}`,
-    String(value),
-  ])
   return html`<button
     class="btn small"
     type="button"
     data-work=${action}
+    data-id=${data.id ?? nothing}
+    data-user=${data.user_id ?? nothing}
+    data-request=${data.request_id ?? nothing}
+    data-status=${data.status ?? nothing}
+    data-pinned=${data.pinned ?? nothing}
+    data-approve=${data.approve ?? nothing}
     @click=${open}
-    ${attributes(Object.fromEntries(marks))}
   >${label}</button>`
 
   function open(): void {
