@@ -267,6 +267,7 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   faults.expect(/status of (400|403) .*(admins|hosts|mod_log)/)
   const ada = await town.member({ surname: 'Logged' })
   const kunle = await town.member({ moderator: true })
+  await town.sql(`insert into staff_roles (user_id, role) values ($1, 'admin')`, [kunle.id])
   const moderator = await memberPage(kunle)
   moderator.on('dialog', (dialog) => dialog.accept())
   await openMembers(moderator)
@@ -293,6 +294,10 @@ test('what moderators do stands in a log that nobody can write', async ({ town, 
   await openMembers(owner)
   await rowOf(owner, ada).getByRole('button', { name: 'Make moderator' }).click()
   await expect(said(owner)).toContainText(`${ada.name} is now a moderator. Their tools unlock`)
+  await expect(rowOf(owner, ada).getByRole('button', { name: 'Make admin' })).toBeVisible()
+  await openMembers(moderator)
+  await expect(rowOf(moderator, ada)).toContainText('Moderator')
+  await expect(rowOf(moderator, ada).getByRole('button', { name: 'Make admin' })).toHaveCount(0)
 
   await openReview(moderator)
   const word = moderator.getByPlaceholder('Add a word or phrase')

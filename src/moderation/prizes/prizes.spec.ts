@@ -91,3 +91,11 @@ test('a winner hears of the prize, sends bank details privately and is paid', as
   await expect(admin.getByRole('button', { name: 'Join Tavro Arkelo' })).toBeVisible()
   await expect(admin.locator('#prizesView')).toBeEmpty()
 })
+
+test('the amounts of the month are told to whoever asks', async ({ page }) => {
+  await page.goto('/')
+  await page.waitForFunction(() => window.TavroCommunity)
+  await expect
+    .poll(() => page.evaluate(() => window.TavroCommunity.monthlyPrizes))
+    .toEqual([expect.any(Number), expect.any(Number), expect.any(Number)])
+})

@@ -31,7 +31,7 @@ function request({ user_id, display_name, reason, minor, request_id }: LiveRow) 
         mayHost
           ? change('Approve this session', 'live_review', { ...data, approve: true })
           : html`<button class="btn small" type="button" disabled>Approve this session</button>`
-      }${change('Decline', 'live_review', data)}
+      }${change('Decline', 'live_review', { ...data, approve: false })}
     </div>
   </article>`
 }

@@ -163,14 +163,20 @@ test('a member is restricted, told why, and set free again', async ({ town, memb
   await owner.getByLabel('Commenting').check()
   await owner.getByLabel('Reason shown to the member').fill('Quarrels every evening')
   await expectAccessible(owner, '#staffView')
-  await owner.getByRole('button', { name: 'Review feature limits' }).click()
-  await expect(owner.getByRole('dialog')).toContainText('Restricted: Commenting.')
+  await owner.getByLabel('Duration').selectOption('1 year')
+  await owner.getByLabel('Maximum posts per day').fill('3')
+  await owner.getByLabel('Maximum posts per day').press('Enter')
+  await expect(owner.getByRole('dialog', { name: 'Save feature limits?' })).toContainText(
+    'Restricted: Commenting.',
+  )
   await owner.getByRole('button', { name: 'Confirm' }).click()
-  await expect(owner.getByText(/Feature limits end/)).toBeVisible()
+  const nextYear = String(new Date().getFullYear() + 1)
+  await expect(owner.getByText(/Feature limits end/)).toContainText(nextYear)
 
   const page = await memberPage(noisy)
   await page.goto('/#staff')
   await expect(page.getByText('Restricted actions: Commenting')).toBeVisible()
+  await expect(page.getByText('Contact a moderator if you need')).toContainText(nextYear)
   // A notice leads there, and "Me" says it too.
   await page.goto('/')
   await page.getByRole('button', { name: /^Alerts/ }).click()
@@ -190,13 +196,22 @@ test('the owner publishes an opportunity, and trusts somebody with full access',
   memberPage,
   faults,
 }) => {
-  faults.expect(/status of 400 .*tav_staff_work/)
+  faults.expect(/ERR_FAILED .*tav_admin_control/)
   await town.sql('delete from app.opportunities')
   const trusted = await town.member({ firstName: 'Trusted' })
   // Signs in with an authenticator, as moderators must.
   await town.sql(GIVE_AUTHENTICATOR, [trusted.id])
   const page = await memberPage(await town.member({ owner: true }))
+  // The owner's buttons wait for no list.
+  await page.route('**/rpc/tav_admin_control', (route) => route.abort())
   await page.goto('/#staff')
+  await expect(
+    page.getByRole('status').filter({ hasText: 'The full roles could not be loaded.' }),
+  ).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Manage Learn' })).toBeVisible()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Load the full roles again' }).click()
+  await expect(page.getByText('Owner · protected')).toBeVisible()
   await page.getByLabel('Find a member for full access').fill('trusted')
   await page.getByRole('button', { name: 'Find member' }).click()
   await page.getByRole('button', { name: new RegExp(trusted.id.slice(0, 8)) }).click()
