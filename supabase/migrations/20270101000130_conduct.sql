@@ -247,6 +247,10 @@ exception when raise_exception then
   raise exception 'You are sending messages too fast.';
 end $$;
 
+-- Whether the first of them has blocked the other, and hears nothing more of them. The chat's own file fills this in.
+create function app.has_blocked(p_member uuid, p_other uuid) returns boolean
+language sql stable as $$ select false $$;
+
 -- Reading is open to suspended members too.
 create function app.chat_member() returns uuid
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$

@@ -108,16 +108,22 @@ begin
       (2, post.author_id, 'comment', ' commented on your post')
     ) told (place, member, kind, did)
     where member <> new.author_id and (post.status = 'visible' or member = post.author_id)
+      and not app.has_blocked(member, new.author_id)
     order by member, place
     on conflict do nothing
     returning recipient_id, title
   loop
-    perform app.queue_push(notice.recipient_id, 'want_activity', jsonb_build_object(
-      'title', notice.title, 'body', app.comment_words(new.body, 118),
-      'tag', 'post-' || new.thread_id, 'url', '/#post-' || new.thread_id));
-    insert into comment_letters as known (member_id, thread_id, replies)
-    values (notice.recipient_id, new.thread_id, array[new.id])
-    on conflict (member_id, thread_id) do update set replies = known.replies || new.id;
+    -- One writer rings nobody's phone all day, and fills no mailboxes. The inbox has all of it.
+    if app.count_day(new.author_id, 'pushes to ' || notice.recipient_id, 20) then
+      perform app.queue_push(notice.recipient_id, 'want_activity', jsonb_build_object(
+        'title', notice.title, 'body', app.comment_words(new.body, 118),
+        'tag', 'post-' || new.thread_id, 'url', '/#post-' || new.thread_id));
+    end if;
+    if app.count_day(new.author_id, 'letters', 100) then
+      insert into comment_letters as known (member_id, thread_id, replies)
+      values (notice.recipient_id, new.thread_id, array[new.id])
+      on conflict (member_id, thread_id) do update set replies = known.replies || new.id;
+    end if;
   end loop;
   perform app.write_comment_letters(new.thread_id);
   return null;

@@ -158,6 +158,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.call_member();
   call calls;
+  is_out boolean := exists (select from call_people where call_id = p_call and member_id = me and status in ('left', 'declined'));
 begin
   update call_people set seen_at = now()
   where call_id = p_call and member_id = me and status = 'accepted' and seen_at < now() - interval '15 seconds';
@@ -172,7 +173,8 @@ begin
     'status', app.call_stands(call),
     'recording_state', call.recording,
     'recording_by', call.recording_by,
-    'members', (
+    -- Whoever has left does not go on reading who comes.
+    'members', case when is_out then '[]' else (
       select jsonb_agg(jsonb_build_object(
         'id', person.member_id,
         'name', app.display_name(person.member_id),
@@ -180,7 +182,7 @@ begin
         'consented', person.consented
       ) order by person.since, person.member_id <> call.caller_id, person.member_id)
       from call_people person where call_id = p_call
-    )
+    ) end
   );
 end $$;
 grant execute on function public.tav_call_info to authenticated;

@@ -219,6 +219,8 @@ declare
   event town_events;
 begin
   select * into payment from payments where id = p_payment;
+  -- Two payments for one ticket may be heard in the same moment.
+  perform pg_advisory_xact_lock(hashtextextended('ticket ' || payment.target || payment.payer_id, 0));
   -- Whoever deletes the event in this moment waits, and finds the payment.
   select * into event from town_events where id = payment.target::uuid for key share;
   if event.id is null then

@@ -225,10 +225,13 @@ begin
     raise exception 'This address has had many invitations today. Use “Copy invitation” instead.';
   end if;
   insert into app.game_invites (sender, code, invited) values (me, p_room.code, md5(address));
+  if not app.count_day(me, 'letters', 100) then
+    raise exception 'You have sent many invitations today. Use “Copy invitation” instead.';
+  end if;
   perform app.mail_member(u.id, 'games', format('%s invites you to %s', app.display_name(me), p_game), concat(
     app.display_name(me), ' keeps a seat for you at a table of ', p_game, '.', E'\n\n', p_text, E'\n\n',
     'Open the games: ', app.site_address(), '#games'))
-  from auth.users u where lower(u.email) = address;
+  from auth.users u where lower(u.email) = address and not app.has_blocked(u.id, me);
   return jsonb_build_object('notice',
     'If that address belongs to a registered member, an invitation is on its way.');
 end $$;

@@ -79,6 +79,20 @@ test.each<[what: string, statement: () => string, who: string]>([
   expect(await town.whoMay(people, statement())).toBe(who)
 })
 
+test('a hidden listing does not come back with new details', async () => {
+  const { id } = await town.member()
+  await town.as(signedIn(id), save())
+  await town.as(people.admin!, `select tav_artisan_action('admin-hide', $1, '', 'No such workshop')`, [id])
+  await town.sql(`create table kept as select * from profiles where id = '${id}'`)
+  await town.sql(`delete from profiles where id = '${id}'`)
+  await town.sql('insert into profiles select * from kept; drop table kept')
+  await town.as(signedIn(id), save())
+  expect(
+    await town.sql('select blocked, moderation_note from app.artisans where user_id = $1', [id]),
+  ).toEqual([{ blocked: true, moderation_note: 'No such workshop' }])
+  await town.sql('delete from app.artisans where user_id = $1', [id])
+})
+
 test.each<[more: object, refused: string]>([
   [{ consent: false }, 'Please agree to show your details to members.'],
   [{ trade: 'Other work' }, 'Your kind of work must have at least 2 characters.'],

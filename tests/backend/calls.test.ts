@@ -118,6 +118,8 @@ test('what nobody answers, is declined or is left without a word comes to an end
 
   const declined = await ringing()
   await act(declined.bola, declined.call, 'decline')
+  // Who is out of a call does not go on reading who comes.
+  expect(await info(declined.bola, declined.call)).toMatchObject({ members: [] })
   expect((await info(declined.ada, declined.call)).status).toBe('declined')
   expect(await log(declined.ada)).toEqual([['out', false, null, 'declined']])
   expect(await log(declined.bola)).toEqual([['in', false, null, 'you declined']])

@@ -115,8 +115,14 @@ test('whoever may not take part is not found, and can always stop being found', 
   expect(await town.as(suspended, share(false))).toEqual([{ discoverable: false }])
 })
 
-test('who was declined does not ask again', async () => {
+test('who was declined does not ask again, and not with a new profile either', async () => {
   await town.sql(`update family_relationships set status = 'declined'`)
+  await town.sql(`
+    create table kept as select * from profiles where id = '${ids.ada}';
+    create table names as select * from family_profiles where user_id = '${ids.ada}';
+    delete from profiles where id = '${ids.ada}';
+    insert into profiles select * from kept;
+    insert into family_profiles select * from names`)
   expect(await town.whoMay(people, `delete from family_relationships where true returning id`)).toBe('bola')
   expect(await matches('ada')).toEqual([])
 })

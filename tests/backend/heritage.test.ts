@@ -163,7 +163,7 @@ test('what an editor has noted on a published entry stays between the editors an
   expect(await town.whoMay(people, `${find} and review_note = ''`)).toBe('newcomer, member, suspended')
 })
 
-test('two people who change the same entry do not undo each other', async () => {
+test('two people who change the same entry do not undo each other, and no editor publishes their own words', async () => {
   const id = await contribute()
   await town.as(people.editor!, submit({ title: 'The well of 1931' }, `, '${id}', 2`))
   // The answer got lost.
@@ -171,6 +171,10 @@ test('two people who change the same entry do not undo each other', async () => 
   const meanwhile = 'This entry changed meanwhile. Open it again and repeat your change.'
   expect(await town.try(people.author!, submit({ title: 'Our well' }, `, '${id}', 2`))).toBe(meanwhile)
   expect(await town.try(people.editor!, review(id, 'published', '2'))).toBe(meanwhile)
+  expect(await town.whoMay(people, review(id, 'published', '3'))).toBe('moderator')
+  expect(await town.sql(`select action from mod_log where details = 'The well of 1931'`)).toEqual([
+    { action: 'changed a heritage entry of' },
+  ])
   // An entry that is gone is not said to be saved.
   const gone = submit({}, `, '${crypto.randomUUID()}', null`)
   expect(await town.try(people.editor!, gone)).toBe('This entry is not yours, or no longer here.')
@@ -194,9 +198,9 @@ test('a decision closes the reports, is on record, and is never on one’s own e
   expect(await town.sql('select status, review_note from app.heritage_entries where id = $1', [id])).toEqual([
     { status: 'changes', review_note: 'Thank you' },
   ])
-  expect(await town.sql('select action from mod_log where target_user = $1', [author])).toEqual([
-    { action: 'asked for changes to a heritage entry of' },
-  ])
+  expect(
+    await town.sql(`select action from mod_log where target_user = $1 and action like 'asked%'`, [author]),
+  ).toEqual([{ action: 'asked for changes to a heritage entry of' }])
 
   const [own] = await town.as<{ id: string }>(people.editor!, submit())
   expect(await town.try(people.editor!, review(own!.id))).toBe('Another editor must decide this entry.')

@@ -33,6 +33,25 @@ const waitingPushes = (member: string) =>
     [member],
   )
 
+test('nobody hears of comments by somebody whom they have blocked', async () => {
+  const [ada, bola, kemi] = [(await town.member()).id, (await town.member()).id, (await town.member()).id]
+  await device(ada)
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, author_id) values ('Hello', 'All well?', $1) returning id`,
+    [ada],
+  )
+  const chat = await town.ask(signedIn(bola), `tav_chat_direct_action('request', $1)`, ada)
+  await town.ask(signedIn(ada), `tav_chat_direct_action('block', thread => $1)`, chat)
+  await town.sql('delete from app.push_outbox')
+  const comment = (who: string, body: string) =>
+    town.as(signedIn(who), 'insert into replies (thread_id, body) values ($1, $2)', [post!.id, body])
+  const heard = () => town.sql('select from tav_activity_notifications where recipient_id = $1', [ada])
+  await comment(bola, 'Why do you not answer?')
+  expect([await heard(), await waitingPushes(ada)]).toEqual([[], []])
+  await comment(kemi, 'All is well')
+  expect([(await heard()).length, (await waitingPushes(ada)).length]).toEqual([1, 1])
+})
+
 describe('a device for notifications', () => {
   test.each([
     ['https://push.services.test/send/abc', true],
