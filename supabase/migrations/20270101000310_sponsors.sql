@@ -99,6 +99,10 @@ begin
   if new.logo <> '' and not app.is_media(array[new.logo], auth.uid(), 1) then
     raise exception 'Upload the logo from your own device.';
   end if;
+  -- One that comes after the approval could be any picture.
+  if new.logo <> '' and not app.have_arrived(array[new.logo]) then
+    raise exception 'The logo has not arrived. Please choose it again.';
+  end if;
   perform app.keep_pace('business enquiries', 10, '1 minute');
   perform app.keep_pace('business enquiries', 100, '1 day');
   return new;

@@ -167,6 +167,8 @@ begin
 end $$;
 create trigger check_new_entry before insert on public.challenge_entries
   for each row when (current_user = 'authenticated') execute function app.check_new_entry();
+create trigger check_photos_arrived before update of status on public.challenge_entries
+  for each row when (old.status <> 'visible' and new.status = 'visible') execute function app.check_photos_arrived();
 create trigger log_content after update of status on public.challenge_entries for each row
   when (auth.uid() is not null) execute function app.log_content('a challenge entry');
 
