@@ -11,7 +11,7 @@ export default {
     },
   },
   memberTaps: ['data-staff-tab', 'data-owner-open', 'data-owner-tool'],
-  offers: { TavroAdminControl: ['renderPanel', 'renderMyLimits'] },
+  offers: { TavroAdminControl: ['renderPanel', 'renderMyLimits'], TavroStaff: ['refresh'] },
   load: () => import('./staff'),
   watch: () => import('./access'),
 } satisfies About
