@@ -33,7 +33,9 @@ export async function storeDemoFiles(ground: Ground): Promise<void> {
   if (!stored) return
 
   const folder = join(ground.settings.project, 'demo')
-  for (const file of await readdir(folder, { recursive: true })) {
+  // A photo's smaller one comes before it, and has the longer name.
+  const files = (await readdir(folder, { recursive: true })).sort((a, b) => b.length - a.length)
+  for (const file of files) {
     const [, bucket, path, member] =
       /^([^/]+)\/((?:[a-z]+\/)?([0-9a-f-]{36})\/.+\..+)$/.exec(file.replaceAll(sep, '/')) ?? []
     if (!bucket || !stored.buckets.includes(bucket) || stored.files.has(`${bucket}/${path}`)) continue

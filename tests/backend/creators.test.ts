@@ -132,8 +132,8 @@ test.each<[what: string, more: () => Promise<object>, refused: string]>([
     'The video has not arrived. Please send it again.',
   ],
   [
-    'page in a film’s clothes',
-    async () => ({ storage_path: await film(ada, 'text/html') }),
+    'picture in a film’s clothes',
+    async () => ({ storage_path: await film(ada, 'image/jpeg') }),
     'The video has not arrived. Please send it again.',
   ],
   [

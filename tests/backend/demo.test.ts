@@ -11,7 +11,7 @@ afterAll(() => town.close())
 test('every picture that the demo town shows is there, even after a first start that was cut short', async () => {
   await town.sql(`delete from supabase_migrations.schema_migrations where version = 'seed-files'`)
   const lost = await town.sql<{ name: string }>(
-    `select name from storage.objects where bucket_id = 'photos' order by name limit 9`,
+    `select name from storage.objects where bucket_id = 'photos' order by created_at desc limit 9`,
   )
   await town.service.storage.from('photos').remove(lost.map(({ name }) => name))
   await storeDemoFiles(town.ground)

@@ -182,7 +182,7 @@ test.each([
   const upload = (bucket: string) =>
     town.sql(
       `insert into storage.objects (bucket_id, name, owner_id, metadata)
-       values ($1, gen_random_uuid(), $2, jsonb_build_object('size', $3::int))`,
+       values ($1, gen_random_uuid(), $2, jsonb_build_object('size', $3::int, 'mimetype', 'image/jpeg'))`,
       [bucket, id, size],
     )
   await town.sql('delete from app.paces where member_id = $1', [id])
@@ -191,8 +191,8 @@ test.each([
     `update app.paces set count = count * ($2 - 1) where member_id = $1 and within = $3::interval`,
     [id, files, within],
   )
-  await upload('tavro-heritage')
-  await expect(upload('artisan-work')).rejects.toThrow(tooFast)
+  await upload('creator-review')
+  await expect(upload('tavro-viveverove')).rejects.toThrow(tooFast)
 })
 
 test('one request writes few rows', async () => {

@@ -108,7 +108,7 @@ test('artists and moderators put files into their own folders, and nobody into a
 })
 
 test.each<[what: string, file: object, more: object, refused: string]>([
-  ['page in a song’s clothes', { type: 'text/html' }, {}, 'The recording has not arrived.'],
+  ['picture in a song’s clothes', { type: 'image/jpeg' }, {}, 'The recording has not arrived.'],
   ['song of 60 MB', { size: 60_000_000 }, {}, 'Choose a supported recording within your upload limit.'],
   ['song without its rights', {}, { rights: false }, 'Confirm that you have permission'],
 ])('a %s is refused', async (_, file, more, refused) => {
