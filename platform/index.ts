@@ -178,6 +178,8 @@ async function openPort(port: number, variable: string) {
     answer = resolve
   })
   const server = createServer(async (request, response) => (await ready)(request, response))
+  // After the usual five seconds a busy machine would close a connection just as its next request is on the way.
+  server.keepAliveTimeout = 60_000
   await new Promise<void>((done, fail) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       const taken = `Port ${port} is taken by another program. Stop it, or choose another port with ${variable}.`
