@@ -22,15 +22,14 @@ export function buildCamps(parent: THREE.Object3D, site: Site) {
   const smoke: Triple[] = []
   const flags: THREE.Mesh[] = []
   const { box, pillar, place } = shapesIn(parent)
-  const crate = materials.matt('#9a7b55')
   for (const { id, a, b, y } of trail.platforms.slice(0, trail.groundCount)) {
     const x = (a + b) / 2
-    box([0.85, 0.65, 0.65], crate, [x, y + 0.33, -2.5])
+    box([0.85, 0.65, 0.65], materials.crate, [x, y + 0.33, -2.5])
     for (const side of [-0.3, 0.3]) box([0.07, 0.68, 0.69], materials.wood, [x + side, y + 0.33, -2.5])
     if (id % 2 === 0) ruin(parent, [b - 2, y, -3.5], site)
     if (id !== 0 && id !== Math.floor(trail.groundCount / 2)) continue
 
-    const tent = pillar(0, 2.2, 2.8, materials.matt('#7c8064'), [x + 2, y + 1.4, -5.3], 4)
+    const tent = pillar(0, 2.2, 2.8, materials.matt('#696d55'), [x + 2, y + 1.4, -5.3], 4)
     tent.rotation.y = Math.PI / 4
     box([0.65, 1.3, 0.04], materials.black, [x + 2, y + 0.65, -5.3 + 1.54])
     for (let i = 0; i < 4; i++) smoke.push([x + 4, y + 1 + 0.9 * i, -5.3])
@@ -49,8 +48,7 @@ function hut(parent: THREE.Object3D, at: Triple, { materials, low }: Site) {
   pillar(2.34, 2.34, 0.12, materials.matt('#7f8a4e'), [x, y - 0.02, z], 20)
   const home = shapesIn(shapesIn(parent).group(at), { low })
   home.pillar(1.05, 1.1, 1.75, materials.matt('#bc8150'), [0, 0.83, 0], 16)
-  home.pillar(0, 1.52, 1.55, materials.matt('#8d6f3f'), [0, 2.35, 0], 20)
-  home.pillar(0.3, 1.0, 0.9, materials.matt('#a5864d'), [0, 2.75, 0], 20)
+  home.pillar(0, 1.52, 1.55, materials.thatch, [0, 2.35, 0], 20)
   home.box([0.58, 1.2, 0.06], materials.wood, [0, 0.55, 1.07])
   home.box([0.35, 0.38, 0.07], materials.navy, [0.7, 1.03, 0.85]).rotation.y = 0.65
   home.pillar(1.09, 1.09, 0.12, materials.cloth, [0, 1.25, 0], 20)
@@ -93,18 +91,15 @@ function thorns(parent: THREE.Object3D, at: Triple, { materials }: Site) {
   const warning = materials.matt('#f7b044', 0.5, { emissive: '#ad280c', emissiveIntensity: 0.45 })
   box([1, 0.16, 0.75], materials.wood, [0, 0.08, 0])
   box([1.25, 0.025, 1.1], materials.ochre, [0, 0.09, 0])
-  for (const side of [-1, 0, 1]) {
-    for (const near of [-0.2, 0.2]) {
-      pillar(0, 0.13, 0.55, warning, [0.3 * side, 0.36, near], 7).rotation.z = -0.25 * side
-    }
-  }
+  for (const side of [-1, 0, 1])
+    pillar(0, 0.13, 0.55, warning, [0.3 * side, 0.36, 0], 7).rotation.z = 0.25 * side
 }
 
 function welcomeHouse(parent: THREE.Object3D, at: Triple, { materials }: Site) {
   const { box, pillar } = shapesIn(shapesIn(parent).group(at))
   const [wall, roof, lamp] = [
-    materials.matt('#d6a46c', 0.9),
-    materials.matt('#8a4a2c', 1),
+    materials.matt('#c89661', 0.9),
+    materials.matt('#67543a', 1),
     materials.matt('#ffd98a', 0.5, { emissive: '#ffb347', emissiveIntensity: 0.8 }),
   ]
   box([4, 2.6, 0.3], wall, [0, 1.3, -2])
@@ -116,7 +111,7 @@ function welcomeHouse(parent: THREE.Object3D, at: Triple, { materials }: Site) {
   box([1.7, 2.15, 0.04], materials.black, [0, 1.08, -0.18])
   pillar(0, 3.25, 1.7, roof, [0, 3.35, -0.7], 4).rotation.y = Math.PI / 4
   box([2, 0.16, 0.18], materials.ochre, [0, 2.4, 1])
-  box([2, 0.08, 2.6], materials.cloth, [0, 0.06, 0.6])
+  box([2, 0.08, 2.6], materials.step, [0, 0.06, 0.6])
 }
 
 /** What belongs to the weather and the hour of one kind of trail. */

@@ -233,7 +233,7 @@ function buildHills(parent: THREE.Object3D, site: Site) {
       const high = 3 + 4 * draw()
       const z = -32 - 22 * layer - 5 * draw()
       const wide = 5 + 5 * draw()
-      buildDome(parent, [x, VALLEY, z], [wide, high * 1.5, 5 + 5 * draw()], [20 * fine, 9 * fine], site)
+      buildDome(parent, [x, VALLEY, z], [wide, high, 5 + 5 * draw()], [20 * fine, 9 * fine], site)
     }
   }
   for (let x = -60 + 20 * draw(); x < trail.end + 80; x += 24 + 22 * draw()) {
@@ -241,6 +241,12 @@ function buildHills(parent: THREE.Object3D, site: Site) {
     const at: Triple = [x, VALLEY - 1, -76 - 22 * draw()]
     buildDome(parent, at, [high * (0.75 + 0.5 * draw()), high, 14], [36 * fine, 16 * fine], site)
   }
+  // Home lies at the foot of a hill: beyond it the eye would find the end of the forest.
+  for (const [x, z, high] of [
+    [34, -20, 13],
+    [54, -4, 17],
+  ] as const)
+    buildDome(parent, [trail.end + x, VALLEY - 1, z], [high * 1.2, high, 15], [36 * fine, 16 * fine], site)
 }
 
 /** A dome of bare granite: steep, streaked by the rain, with trees on its foot. */

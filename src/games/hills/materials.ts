@@ -22,7 +22,7 @@ export function makeMaterials(draw: Random) {
   const woven = painted(256, 256, cloth)
   const matt = (color: string, roughness = 0.8, more: THREE.MeshStandardMaterialParameters = {}) =>
     new THREE.MeshStandardMaterial({ color, roughness, ...more })
-  const gold = () => matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.35 })
+  const gold = () => matt('#edb94d', 0.3, { metalness: 0.35, emissive: '#a45c13', emissiveIntensity: 0.18 })
   const tinted = (map: THREE.Texture, bumpScale: number) =>
     matt('#ffffff', 0.97, { map, bumpMap: map, bumpScale, vertexColors: true })
   const cards = (map: THREE.Texture) =>
@@ -66,7 +66,7 @@ export function makeMaterials(draw: Random) {
     /** Gold that need not shine. */
     ochre: matt('#edb94d'),
     wood: matt('#725034'),
-    bark: matt('#6b5842'),
+    bark: matt('#6b5842', 1, { map: soil, bumpMap: rock, bumpScale: 0.2 }),
     skin: matt('#8a4c2f'),
     hair: matt('#211b20'),
     navy: matt('#253448'),
@@ -75,6 +75,9 @@ export function makeMaterials(draw: Random) {
     black: matt('#1a1821'),
     red: matt('#e4473f', 0.4, { emissive: '#8c1410', emissiveIntensity: 0.4 }),
     stone: matt('#827c64'),
+    crate: matt('#786044', 1, { map: soil }),
+    thatch: matt('#887456', 1, { map: soil }),
+    step: matt('#bca17a', 0.98, { map: soil }),
     reached: matt('#79a746'),
   }
 }

@@ -17,11 +17,11 @@ export function cocoaTree(parent: THREE.Object3D, at: Triple, scale: number, gro
   const tree = shapesIn(parent, { low }).group(at)
   tree.scale.setScalar(scale)
   const { pillar, ball, place } = shapesIn(tree, { low })
-  pillar(0.1, 0.23, 3.7, materials.bark, [0, 1.8, 0], 8).rotation.z = 0.045
+  pillar(0.1, 0.23, 3.7, materials.bark, [0, 1.8, 0], 10).rotation.z = 0.045
   for (let j = 0; j < 6; j++) {
     const angle = 2.4 * j
     const branch: Triple = [0.5 * Math.sin(angle), 2.8 + 0.6 * draw(), 0.5 * Math.cos(angle)]
-    pillar(0.035, 0.085, 2, materials.bark, branch, 5).rotation.set(
+    pillar(0.035, 0.085, 2, materials.bark, branch, 7).rotation.set(
       0.75 * Math.cos(angle),
       0,
       -0.75 * Math.sin(angle),
@@ -36,7 +36,7 @@ export function cocoaTree(parent: THREE.Object3D, at: Triple, scale: number, gro
   place(crown(cards, [0.75, 1.15], [0, 3.5, 0], growing), materials.leaf, [0, 0, 0])
   for (let j = 0; j < 3; j++) {
     const pod: Triple = [0.19 * Math.sin(2 * j), 1.2 + 0.43 * j, 0.2 * Math.cos(2 * j)]
-    ball(0.1, materials.ochre, pod, [0.75, 1.7, 0.75])
+    ball(0.1, materials.gold, pod, [0.75, 1.7, 0.75])
   }
 }
 

@@ -8,7 +8,7 @@ export type Hero = 'Akin' | 'Tola'
 
 /** The runner, feet at the origin, and how the body moves. */
 export function makeRunner(scene: THREE.Scene, run: Run, hero: Hero, { materials, draw, low }: Site) {
-  const { skin, hair, gold, ochre, cloth, cream, white, black, navy, wood, matt } = materials
+  const { skin, hair, gold, cloth, cream, white, black, navy, wood, matt } = materials
   const runner = new THREE.Group()
   runner.scale.setScalar(run.big ? 0.98 : 0.64)
   scene.add(runner)
@@ -17,14 +17,14 @@ export function makeRunner(scene: THREE.Scene, run: Run, hero: Hero, { materials
   const trunk = shapesIn(runner).group([0, 0, 0])
   const body = shapesIn(trunk, { low })
   body.place(new THREE.CapsuleGeometry(0.25, 0.36, 5, 16), cloth, [0, 1.02, 0])
-  body.pillar(0.26, 0.25, 0.13, ochre, [0, 0.72, 0])
+  body.pillar(0.26, 0.25, 0.13, gold, [0, 0.72, 0])
   body.pillar(0.085, 0.1, 0.16, skin, [0, 1.44, 0])
   body.pillar(0.265, 0.26, 0.08, cream, [0, 1.39, 0])
   body.box([0.42, 0.51, 0.2], pack, [0, 1.09, -0.28])
   body.box([0.29, 0.19, 0.09], pack, [0, 0.95, -0.42])
   for (const side of [-1, 1]) {
     body.box([0.046, 0.54, 0.035], strap, [0.18 * side, 1.1, 0.22])
-    body.box([0.13, 0.12, 0.025], ochre, [0.18 * side, 1.18, 0.245])
+    body.box([0.13, 0.12, 0.025], gold, [0.18 * side, 1.18, 0.245])
   }
 
   const head = body.group([0, 0.2873, 0])
@@ -65,7 +65,7 @@ export function makeRunner(scene: THREE.Scene, run: Run, hero: Hero, { materials
     pillar(0.115, 0.105, 0.34, navy, [0, -0.15, 0])
     pillar(0.09, 0.09, 0.3, skin, [0, -0.47, 0])
     box([0.19, 0.09, 0.33], wood, [0, -0.66, 0.07])
-    box([0.17, 0.025, 0.055], ochre, [0, -0.6, 0.1])
+    box([0.17, 0.025, 0.055], gold, [0, -0.6, 0.1])
     box([0.2, 0.17, 0.33], strap, [0, -0.6, 0.065])
     return leg
   }) as [THREE.Group, THREE.Group]
@@ -86,9 +86,6 @@ export function makeRunner(scene: THREE.Scene, run: Run, hero: Hero, { materials
       const swing = 0.72 * Math.min(1, Math.abs(run.vx) / 7) * Math.sin(13 * run.t)
       leftLeg.rotation.x = rightArm.rotation.x = swing
       rightLeg.rotation.x = leftArm.rotation.x = -swing
-      // The body faces us, so the stride has to be seen from there too.
-      leftLeg.rotation.z = rightArm.rotation.z = 0.6 * swing
-      rightLeg.rotation.z = leftArm.rotation.z = -0.6 * swing
 
       runner.visible = run.phase !== 'won' && !(run.phase === 'entering' && run.enterTime > 1.15)
       ring.visible = run.invincible > 0.1
