@@ -37,15 +37,19 @@ const OFFERED = {
   TavroDJs: 'open',
   TavroExams: 'pause render reset',
   TavroExpedition: 'menu [active]',
+  TavroExpeditionEngine: 'create height pathX road snapshot step valid world [count]',
+  TavroExpeditionView: 'create',
   TavroFamily: 'sync',
   TavroGameAccess: 'allowed sync',
   TavroGames: 'renderVisibility',
   TavroGround: 'context openRoom sync',
   TavroGroundReferrals: 'sync',
   TavroHeritage: 'sync',
+  TavroHills3D: 'create',
   TavroHillsAudio: 'effect set stop',
   TavroHillsEngine: 'create enemyPosition level snapshot step validSave [count]',
   TavroHomeAbroad: 'sync',
+  TavroHumans: 'build',
   TavroLeaders: 'render',
   TavroLearn: 'sync',
   TavroLiveAudio: 'mount refresh resync toggleMicrophone [state]',
@@ -58,6 +62,7 @@ const OFFERED = {
   TavroLiveRoom: 'end goLive stopRecording',
   TavroLiveStage: 'bind closeScreen presentation renderSession reveal syncScreen toggleScreen',
   TavroLudo: 'render',
+  TavroLudoDice3D: 'mount',
   TavroLudoEngine: 'legal position practiceAction practiceState [COLOURS HOUSES LANES ROUTE SAFE]',
   TavroMediaEditor: 'clearLocation edit locationText',
   TavroMeetingInvite: 'share',
@@ -76,6 +81,9 @@ const OFFERED = {
   TavroPush: 'check forget',
   TavroRecorder: 'start stop [active]',
   TavroReferral: 'open redirectUrl refresh signupData',
+  TavroRescueEngine: `aimSolution aimTarget create height obstacleHit pathX reload road shoot snapshot step valid world
+    [count difficulties]`,
+  TavroRescueStory: 'mission [acts missions summary title]',
   TavroRoomVoice: 'join leave',
   TavroSanta: 'play',
   TavroScanner: 'close code matches open',
@@ -111,6 +119,15 @@ const OPENED = [
   'TavroRecorder.stop',
   'TavroRoomVoice.leave',
   'TavroDigitalClassroom.open',
+]
+
+/** What begins the games whose 3D code comes with the first round. */
+const PLAYED = [
+  '[data-la=practice]',
+  '[data-te=begin]',
+  '.te-card [data-te=exit]',
+  '[data-te=classic]',
+  '[data-aha=play]',
 ]
 
 /** What of these names is not there yet: "TavroChat.open". */
@@ -173,6 +190,7 @@ test('others find every global object with its operations', async ({ town, page,
     member,
     games.map((game) => ({ game })),
   )
+  for (const control of PLAYED) await member.locator(control).dispatchEvent('click')
   await expect.poll(() => missing(member, OFFERED)).toEqual([])
 })
 
