@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Caller } from '../../platform/ground.ts'
+import type { About } from '../../src/core/features/feature.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
@@ -290,4 +291,23 @@ test.each(secrets)('no refusal of %s', async (_, statement, about) => {
 
 test.each(rights)('%s', async (_, statement, who) => {
   expect(await town.whoMay(people, statement())).toBe(who)
+})
+
+// The change feed would send them an empty message for each change.
+test('visitors’ pages listen only to tables that visitors may read', async () => {
+  const abouts = import.meta.glob<{ default: About }>('../../src/**/about.ts', { eager: true })
+  const heard = Object.values(abouts)
+    .filter(({ default: about }) => about.watchFor === 'everybody')
+    .flatMap(({ default: { hears = {}, hearsAsMember = [] } }) =>
+      Object.values(hears)
+        .flat()
+        .filter((table) => !hearsAsMember.includes(table)),
+    )
+  expect(heard).toContain('tav_calendar_news')
+  expect(
+    await town.sql(
+      `select name from unnest($1::text[]) name where not has_any_column_privilege('anon', name, 'select')`,
+      [heard],
+    ),
+  ).toEqual([])
 })

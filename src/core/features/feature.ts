@@ -110,6 +110,8 @@ export interface About {
    * when `watchFor` says everybody.
    */
   hears?: Partial<Record<Channel, string[]>>
+  /** Those of them that visitors may not read: their pages do not ask, or would be told of each change without its words. */
+  hearsAsMember?: string[]
   /** What the site search finds of it; it comes when the search opens. */
   finds?: () => Promise<{ default: Finder[] }>
 }

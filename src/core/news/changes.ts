@@ -49,7 +49,9 @@ function join(name: Channel, member: MemberId | null): void {
   )
   const tables = new Set([
     ...Object.keys((member || name === 'forum') && core ? core.news : {}),
-    ...hearing.flatMap(({ about }) => about.hears![name]!),
+    ...hearing.flatMap(({ about }) =>
+      about.hears![name]!.filter((table) => member || !about.hearsAsMember?.includes(table)),
+    ),
   ])
   if (!tables.size) return
 

@@ -9,4 +9,5 @@ export default {
   watch: () => import('./strip'),
   watchFor: 'everybody',
   hears: { challenges: ['challenges', 'challenge_entries'] },
+  hearsAsMember: ['challenge_entries'],
 } satisfies About

@@ -21,4 +21,5 @@ export default {
   watch: () => import('./corner'),
   watchFor: 'everybody',
   hears: { ads: ['ad_requests'] },
+  hearsAsMember: ['ad_requests'],
 } satisfies About
