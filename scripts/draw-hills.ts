@@ -94,5 +94,5 @@ const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} $
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
-await writeFile('src/games/pictures/hills-behind.webp', await picture(page, drawing, WIDTH, HEIGHT, 0.78))
+await writeFile('src/games/pictures/hills-behind.webp', await picture(page, drawing, WIDTH, HEIGHT, 0.7))
 await browser.close()
