@@ -115,6 +115,9 @@ export async function dropFilms(paths: (string | null | undefined)[]): Promise<v
   }
 }
 
+/** Refused films that a broken line has left behind. */
+export const dropLeftovers = async () => dropFilms(await ask<string[]>('vantu_leftovers', {}))
+
 /** Films that arrived while the page was closed before it could say what they are. Another tab's may still be on its way. */
 export async function dropForgottenFilms(): Promise<void> {
   const folder = `review/${uid()}`

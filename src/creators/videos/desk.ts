@@ -12,6 +12,7 @@ import { toast } from '../../ui/toast'
 import { backButton } from './channel'
 import {
   decide,
+  dropLeftovers,
   liftBlock,
   moderate,
   type Reported,
@@ -70,6 +71,7 @@ export const loadReviews = reviews.load
 export function loadDesk(): void {
   refusal = ''
   for (const shelf of shelves) void shelf.load()
+  dropLeftovers().catch(() => {})
 }
 
 export const deskView = () => html`<div class="stack read">

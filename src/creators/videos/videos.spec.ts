@@ -283,11 +283,15 @@ test('a moderator comes from the inbox and closes the uploads of a creator, who 
   faults.expect(/(ERR_FAILED|400) .*tav_creator_review_decide/)
   const ada = await town.member()
   const moderator = await memberPage(await town.member({ moderator: true }))
-  await addVideos(town, ada.id, 1, 'processing')
+  const [video] = await addVideos(town, ada.id, 1, 'processing')
+  const { storeFile } = await import('../../../platform/storage/service.ts')
+  await storeFile(town.ground, 'creator-review', video!.path, readFileSync(clip), 'video/webm', ada.id)
   await moderator.goto('/')
   await moderator.getByRole('button', { name: /^Alerts/ }).click()
   await moderator.getByText('New video to review: Video 1').click()
   const review = moderator.getByRole('article').filter({ hasText: 'Video 1' })
+  const film = (await review.locator('video[src]').getAttribute('src'))!
+  expect((await fetch(film)).status).toBe(200)
   // The answer gets lost: the second try finds that it is decided.
   await loseAnswers(moderator, '**/rpc/tav_creator_review_decide')
   await review.getByRole('button', { name: /^Sexual content/ }).click()
@@ -296,6 +300,8 @@ test('a moderator comes from the inbox and closes the uploads of a creator, who 
   await review.getByRole('button', { name: /^Sexual content/ }).click()
   await expect(review).toBeHidden()
   await expect(moderator.getByRole('button', { name: 'Lift upload block' })).toBeVisible()
+  // Whoever has had the film's address signed before sees nothing more of it.
+  await expect.poll(async () => (await fetch(film)).status).toBe(400)
 
   const page = await memberPage(ada)
   await page.goto('/#creators')
