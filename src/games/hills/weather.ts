@@ -49,8 +49,7 @@ export function makeWeather(
   ]) as [number, number, number, number][]
   const dust = particles(seeds.length)
   const dustLook = {
-    map: puff,
-    size: 0.09,
+    size: 0.035,
     color: isMoon ? '#a2bca3' : '#d9c994',
     opacity: 0.5,
     transparent: true,
