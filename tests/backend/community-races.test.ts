@@ -126,3 +126,27 @@ test('an open page misses nothing in a Home & Abroad group in which several writ
   expect(new Set(heard).size).toBe(30)
   expect(await town.sql('select from app.home_abroad_messages')).toHaveLength(30)
 })
+
+test('of two payments for one ticket, heard in the same moment, one goes back', async () => {
+  const ada = (await town.member()).id
+  for (let round = 0; round < 8; round++) {
+    const [event] = await town.sql<{ id: string }>(
+      `insert into town_events (kind, title, starts_at, status, price_kobo)
+       values ('festival', 'Yam festival', now() + interval '1 day', 'published', 150000) returning id`,
+    )
+    // Who was on the list before the event had a price pays too.
+    await town.sql('insert into town_event_rsvps values ($1, $2, $3)', [event!.id, ada, 'arkelo'])
+    const paid = await town.sql<{ reference: string }>(
+      `insert into app.payments (payer_id, email, purpose, target, amount)
+       select $1, 'a@b.test', 'event_fee', $2, 150000 from generate_series(1, 2) returning reference`,
+      [ada, event!.id],
+    )
+    await Promise.all(
+      paid.map(({ reference }) =>
+        town.sql(`select srv_payment_heard($1, 'success', 150000, 'NGN')`, [reference]),
+      ),
+    )
+    const back = 'select from app.payments where target = $1 and goes_back is not null'
+    expect(await town.sql(back, [event!.id])).toHaveLength(1)
+  }
+})
