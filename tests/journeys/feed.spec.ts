@@ -350,6 +350,7 @@ test('a comment with photos and an answer to an answer, on the post page', async
   await page.locator('.answers').getByRole('button', { name: 'Reply', exact: true }).last().click()
   await expect(page.getByText('Write your reply first.')).toBeVisible()
   await reply.fill('@Ada who has a picture?')
+  await expect(page.getByText('Write your reply first.')).toBeHidden()
   await page.locator('.answers').getByRole('button', { name: 'Reply', exact: true }).last().click()
   await expect(page.locator('.answers .comment', { hasText: 'who has a picture?' })).toBeVisible()
   await expect(page.getByRole('heading', { name: '3 comments' })).toBeVisible()
@@ -361,6 +362,7 @@ test('a comment with photos and an answer to an answer, on the post page', async
   const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: picture })
   await page.locator('#reply-photos').setInputFiles([photo('one.png'), photo('two.png')])
   await expect(page.locator('.thumb')).toHaveCount(2)
+  await expect(page.getByText('Write something or add a photo.')).toBeHidden()
 
   const box = page.getByLabel('Add a comment')
   await box.fill('Here they are.')

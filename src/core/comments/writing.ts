@@ -44,6 +44,7 @@ export function letterIn(field: Field): Letter | undefined {
 export function write(field: Field, text: string): void {
   const letter = letterIn(field) ?? { id: crypto.randomUUID() }
   keepDraft(place(field), text || 'to' in letter ? { ...letter, text } : null)
+  if (text.trim() && noLongerEmpty(underWay(field))) field.talk.redraw()
 }
 
 // ---- Answering
@@ -102,6 +103,8 @@ interface UnderWay {
   busy: boolean
   /** Why the last try did not succeed. */
   problem: string
+  /** It had nothing to send. */
+  wasEmpty: boolean
   /** What became of it, where that stands beside the field. */
   news: string
   /** How many comments a short talk shows beyond the latest. */
@@ -115,13 +118,24 @@ export function underWay(field: Field): UnderWay {
   if (!now) {
     const photos = makePicker(
       talk.photos ?? 0,
-      () => talk.redraw(),
+      () => {
+        if (photos.count) noLongerEmpty(underWay(field))
+        talk.redraw()
+      },
       answers ? undefined : `${place(field)} photos`,
     )
-    now = { busy: false, problem: '', news: '', earlier: 0, photos }
+    now = { busy: false, problem: '', wasEmpty: false, news: '', earlier: 0, photos }
     fields.set(place(field), now)
   }
   return now
+}
+
+/** The sentence about it goes as soon as there is something to send. Says whether there was one. */
+function noLongerEmpty(now: UnderWay): boolean {
+  if (!now.wasEmpty) return false
+  now.wasEmpty = false
+  now.problem = ''
+  return true
 }
 
 let fields = new Map<string, UnderWay>()
@@ -151,6 +165,7 @@ export async function send(
   const letter = letterIn(field) ?? { id: crypto.randomUUID(), text: '' }
   const isEmpty = !letter.text.trim() && !now.photos.count
   now.problem = isEmpty ? empty : ''
+  now.wasEmpty = isEmpty
   now.busy = !isEmpty
   field.talk.redraw()
   if (isEmpty) return
