@@ -28,9 +28,7 @@ const DRAFTS: Record<string, { lead: string; body: string[] } | undefined> = {
 }
 
 export const community = {
-  composeUpdate() {
-    if (requireWrite()) openComposer()
-  },
+  composeUpdate: openComposer,
   refreshSocial: loadAll,
   showComment,
   /** Fills a new post for the member to check and publish. False when the member may not write or has one begun. */
@@ -56,7 +54,7 @@ export const community = {
 
 /** Opens a new post; one that was begun stays as it is. */
 function begin(title: string, body = ''): void {
-  if (!requireWrite()) return
+  if (!requireWrite(() => begin(title, body))) return
   openComposer()
   const begun = draft()
   if (!begun.title && !begun.body) fillDraft({ title, body })

@@ -70,8 +70,11 @@ export function requireProfile(): boolean {
   return false
 }
 
-/** Whether the member may write now. If not, it opens what the member has to do next and says why. */
-export function requireWrite(): boolean {
+/**
+ * Whether the member may write now. If not, it opens what the member has to do next and says why; `goOn` follows once a
+ * missing profile is complete.
+ */
+export function requireWrite(goOn?: () => void): boolean {
   if (!state.sb) return false
   if (!state.session) {
     void openSignIn()
@@ -80,7 +83,7 @@ export function requireWrite(): boolean {
   // The database refuses whom it must.
   if (!isMeKnown()) return true
   if (!hasProfile()) {
-    void openRegister({ required: true })
+    void openRegister({ required: true, goOn })
     toast('Finish your profile to take part. You can keep browsing.')
     return false
   }
@@ -89,7 +92,7 @@ export function requireWrite(): boolean {
     return false
   }
   if (!profileComplete()) {
-    void openRegister({ required: true })
+    void openRegister({ required: true, goOn })
     toast('Finish your profile before taking part. Your phone number stays private.')
     return false
   }

@@ -63,7 +63,7 @@ const camera = makeCamera({
 const filmsInPage = () => canFilm() && !/android|iphone|ipad|ipod/i.test(navigator.userAgent)
 
 export function openComposer(): void {
-  if (!requireWrite()) return
+  if (!requireWrite(openComposer)) return
   problem = status = ''
   // It was published, although the page was loaded anew or the line broke before anybody said so.
   if (!task && state.threads.some((post) => post.id === written().id)) closeComposer()
@@ -237,7 +237,7 @@ const editClip = (clip: Clip) =>
 // ---- Publishing
 
 async function publish(): Promise<void> {
-  if (!requireWrite() || isLocked()) return
+  if (!requireWrite(openComposer) || isLocked()) return
   const post = { ...written(), title: titleField()!.value }
   let body = post.body.trim()
   try {
