@@ -52,6 +52,15 @@ test.each<[what: string, statement: () => string, who: string]>([
   expect(await town.whoMay(people, statement())).toBe(who)
 })
 
+test('the phone number of a child is not for all members', async () => {
+  const child = await town.caller({ born: `${new Date().getFullYear() - 15}-01-01` })
+  await town.as(child, save(null, { phone: '+2348031234567' }))
+  expect(await town.as(child, `select phone from tav_market_items where seller_id = auth.uid()`)).toEqual([
+    { phone: '' },
+  ])
+  expect(await town.try(child, save(null, { details: 'Call 0803 123 4567' }))).toMatch(/^Please leave phone/)
+})
+
 test('restricted members read why', async () => {
   expect(await town.try(people.restricted!, save(null))).toBe(
     'Your account is restricted: Two chairs, one sold twice',
