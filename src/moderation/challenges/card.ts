@@ -31,7 +31,7 @@ export function slimCard(challenge: Challenge) {
     ${ticking(challenge, (words, clock) => html`<small>${words}</small><span class="end">${clock}</span>`)}
     ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}
     <div class="ch-ways">
-      <button class="btn plain small" type="button" data-action="challenge" data-id=${id}>
+      <button class="btn primary small" type="button" data-action="challenge" data-id=${id}>
         ${phaseOf(challenge) === 'open' ? 'Take part' : 'See entries'}
       </button>
       <button class="btn plain small" type="button" data-action="ch-past">Past challenges</button>
