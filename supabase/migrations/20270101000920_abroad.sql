@@ -117,9 +117,11 @@ end $$;
 grant execute on function public.home_abroad_people to authenticated;
 
 -- Who is in a group hears of what happens there.
-create function app.tell_circle(p_circle text) returns void
+create function app.tell_circle(p_circle text, p_except uuid default null) returns void
 language sql security definer set search_path = public, app, pg_temp as $$
-  select app.tell(array(select member_id from home_abroad_members where enabled and circle = p_circle), 'circle')
+  select app.tell(array(
+    select member_id from home_abroad_members where enabled and circle = p_circle and member_id is distinct from p_except
+  ), 'circle')
 $$;
 
 -- Each save replaces the member's one introduction, so one whose answer was lost may be sent once more.
@@ -135,6 +137,7 @@ begin
   if p_data ->> 'enabled' = 'false' then
     update home_abroad_members set enabled = false, changed_at = clock_timestamp() where member_id = me and enabled;
     if found then
+      perform app.tell(array[me], 'introduction');
       perform app.tell_circle(before.circle);
     end if;
     return;
@@ -185,10 +188,14 @@ begin
     country = excluded.country, teach = excluded.teach, learn = excluded.learn, timezone = excluded.timezone,
     availability = excluded.availability, changed_at = clock_timestamp(),
     joined_at = case when before.enabled then before.joined_at else excluded.joined_at end;
-  perform app.tell_circle(own.circle);
-  if before.circle <> own.circle then
-    perform app.tell_circle(before.circle);
+  if before.enabled and before.circle = own.circle then
+    perform app.tell_circle(own.circle);
+    return;
   end if;
+  -- The member's other pages still ask for the old group, and first have to learn of the new one.
+  perform app.tell(array[me], 'introduction');
+  perform app.tell_circle(own.circle, me);
+  perform app.tell_circle(before.circle);
 end $$;
 grant execute on function public.home_abroad_save to authenticated;
 

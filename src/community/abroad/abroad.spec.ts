@@ -125,6 +125,22 @@ test('who is in a group is found by others, who read nothing of what is said the
   await expect(fola.getByRole('article')).toHaveText(/Daramola O\./)
 })
 
+test('whoever changes group on one device is in it on the other', async ({ town, memberPage }) => {
+  const kola = await town.member({ firstName: 'Kolawole' })
+  const introduced = { enabled: true, circle: 'heritage', side: 'arkelo' }
+  await ask(town, kola, 'home_abroad_save($1)', introduced)
+  const page = await memberPage(kola)
+  await openHub(page, 'Join a group')
+  await expect(page.getByText('No messages yet.')).toBeVisible()
+  await untilHearing(page)
+  await ask(town, kola, 'home_abroad_save($1)', { ...introduced, circle: 'technology' })
+  // Nothing is asked of the group that the member has left: a refusal on the console would fail the test.
+  await expect(page.getByRole('heading', { name: 'Digital skills · Your group' })).toBeVisible()
+  await expect(page.getByText('No messages yet.')).toBeVisible()
+  await ask(town, kola, 'home_abroad_save($1)', { enabled: false })
+  await expect(page.getByText('Join a group to start chatting.')).toBeVisible()
+})
+
 test('a visit home is announced through the composer, and others ask for a chat', async ({
   town,
   memberPage,

@@ -13,7 +13,7 @@ import { fmtHere, ms, SECOND } from '../../lib/time'
 import { byId } from '../../ui/draw'
 import { toEnd } from '../../ui/scroll'
 import { askCircle, send } from './data'
-import { act, change, hub, ownCircle } from './record'
+import { act, change, hub, load, ownCircle } from './record'
 import { type Circle, type CircleMessage, type CircleNews, NOT_DONE, TOPICS, withNews } from './rules'
 
 const LONGEST = 1000
@@ -32,8 +32,17 @@ export function followCircle(): void {
   end()
   following = wanted
   Object.assign(hub, { circle: null, circleFailed: false })
-  end = wanted ? whenTold('circle', read, 5 * SECOND) : () => {}
+  const ends = wanted
+    ? [whenTold('circle', read, 5 * SECOND), whenTold('introduction', moved, 5 * SECOND, LATER)]
+    : []
+  end = () => {
+    for (const one of ends) one()
+  }
 }
+
+/** The member has changed to another group, or left theirs, on another device. */
+const moved = (isNews: boolean) => isNews && load()
+const LATER = { asksFirst: false }
 
 async function read(): Promise<void> {
   const [member, group] = [uid(), following]
