@@ -25,7 +25,7 @@ export function landscape(photo: 1 | 2, around = (picture: unknown) => picture) 
   </figure>`
 }
 
-export const card = (entry: Entry) => html`<article class="card ht-card">
+export const card = (entry: Entry) => html`<article class="card ht-card ${entry.photo ? 'tall' : ''}">
   ${
     entry.photo
       ? landscape(
