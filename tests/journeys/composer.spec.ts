@@ -89,6 +89,7 @@ test('a file that cannot be taken gets its own sentence, and the rest stays', as
   await expect(details(page)).toHaveValue('Good morning')
 
   await page.getByLabel('State', { exact: true }).selectOption('Ondo')
+  await expect(page.getByText('Choose the state for your location, or remove the location.')).toBeHidden()
   await page.context().grantPermissions(['geolocation'])
   await page.context().setGeolocation({ latitude: 7.1, longitude: 4.83, accuracy: 12 })
   await page.getByRole('button', { name: 'Use current location' }).tap()

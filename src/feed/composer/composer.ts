@@ -27,6 +27,8 @@ import { composerView } from './view'
  */
 let task: '' | 'preparing' | 'editing' | 'uploading' | 'publishing' = ''
 let problem = ''
+/** It names what the draft lacks, and goes as soon as something is added. */
+let isLacking = false
 /** What the member is told about the media. */
 let status = ''
 /** Files on their way, from 0 to 100. */
@@ -162,6 +164,12 @@ const editButton = (photo: Chosen, index: number, locked: boolean) => html`
 
 const act = {
   typed: (event: Event) => write({ body: (event.target as HTMLTextAreaElement).value }),
+  changed() {
+    if (!isLacking) return
+    isLacking = false
+    problem = ''
+    paint()
+  },
   choose: (event: Event) => addMedia(takeFiles(event.target as HTMLInputElement)),
   film() {
     if (chosen() >= MOST_MEDIA.post) toast('Remove one item before recording a video.')
@@ -196,6 +204,7 @@ async function during(name: typeof task, work: () => Promise<void>): Promise<voi
   if (task) return
   task = name
   problem = status = ''
+  isLacking = false
   paint()
   try {
     await work()
@@ -243,11 +252,13 @@ async function publish(): Promise<void> {
   try {
     body = (body + locationText()).trim()
   } catch (error) {
+    isLacking = true
     fail((error as Error).message)
     return showState()
   }
   const wrong = postProblem(body, chosen())
   if (wrong) {
+    isLacking = true
     details()!.focus()
     return fail(wrong)
   }

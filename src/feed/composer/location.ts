@@ -87,7 +87,7 @@ export const locationPanel = (drawAgain: () => void) => {
           <label for="postLocationState">State</label>
           <select
             id="postLocationState"
-            @change=${(event: Event) => change({ state: (event.target as HTMLSelectElement).value })}
+            @input=${(event: Event) => change({ state: (event.target as HTMLSelectElement).value })}
           >
             <option value="">Choose state</option>
             ${STATES.map((name) => html`<option .selected=${live(name === now.state)}>${name}</option>`)}

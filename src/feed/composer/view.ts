@@ -27,6 +27,7 @@ interface Composer {
 
 interface ComposerAct {
   typed(event: Event): void
+  changed(): void
   choose(event: Event): void
   film(): void
   filmed(event: Event): void
@@ -39,7 +40,7 @@ interface ComposerAct {
 
 export const composerView = (composer: Composer, act: ComposerAct) => html`
   <h1>Share a Daily Update</h1>
-  <form id="postForm" class="stack" novalidate @submit=${act.publish}>
+  <form id="postForm" class="stack" novalidate @submit=${act.publish} @input=${act.changed}>
     <input id="post-title" type="hidden" .value=${composer.title} />
     <div class="field">
       <label for="post-body">Details</label>
