@@ -364,7 +364,7 @@ test('an upload that ends while the member reads elsewhere tells them there', as
   expect(await page.evaluate(() => scrollY)).toBe(place)
 })
 
-test('whenever an address has run out, a new one goes on from the same second', async ({
+test('when an address has run out or the line is dead, a song goes on from the same second', async ({
   town,
   memberPage,
   faults,
@@ -384,7 +384,10 @@ test('whenever an address has run out, a new one goes on from the same second', 
   // when the address runs out.
   const song = tone(600)
   let place = 0
+  // What this address asks for is never answered.
+  let dead: string | null = null
   await page.route('**/object/sign/tavro-viveverove/**/media.wav?*', (route) => {
+    if (route.request().url() === dead) return
     const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0])
     const second = from / 8000
     if (second > place + 30) return
@@ -418,6 +421,11 @@ test('whenever an address has run out, a new one goes on from the same second', 
     await expect.poll(heardAt).toBeGreaterThan(second)
     expect(await heardAt()).toBeLessThan(second + 20)
   }
+  dead = await page.locator('audio').evaluate((player: HTMLAudioElement) => player.src)
+  await jumpTo(300)
+  opens = true
+  await expect.poll(heardAt).toBeGreaterThan(300)
+  expect(await heardAt()).toBeLessThan(320)
   expect(renewed).toBe(3)
 
   // One that fails again so soon ends it, until the member taps.

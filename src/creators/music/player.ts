@@ -4,6 +4,7 @@ import { MINUTE, SECOND } from '../../lib/time'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { holdBelow } from '../../ui/held-below'
 import { icon } from '../../ui/icon'
+import { outlastDeadLine } from '../../ui/player'
 import { isTalking } from '../../ui/playing'
 import { addressesNow, countOne, readWords } from './data'
 import { dockView, playerView } from './player-view'
@@ -272,7 +273,9 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
       const isStuck = !player.paused && player.readyState < player.HAVE_FUTURE_DATA
       if (now === playing && now.heard > 0 && isStuck) sayInPlayer('Waiting for your connection…')
     }, SECOND)
+    void outlastDeadLine(player)
   },
+  stalled: (_, player) => void outlastDeadLine(player),
   pause(now, { error }) {
     if (!error) now.isWanted = false
     drawPlayer()

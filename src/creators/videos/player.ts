@@ -6,7 +6,7 @@ import { renderPlace } from '../../core/page/frame'
 import { state } from '../../core/state'
 import { MINUTE } from '../../lib/time'
 import { failed } from '../../ui/failed'
-import { goOnLater } from '../../ui/player'
+import { goOnLater, outlastDeadLine } from '../../ui/player'
 import { settle } from '../../ui/settle'
 import { keep, recall } from '../../ui/storage'
 import { countView, FILMS } from './data'
@@ -74,11 +74,15 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
         poster=${films.of(picture) || nothing}
         src=${live(films.of(path) || nothing)}
         @timeupdate=${watched ?? nothing}
+        @waiting=${waits}
+        @stalled=${waits}
         @error=${({ currentTarget }: Event) => goOn(currentTarget as HTMLVideoElement, path)}
       ></video>`,
   )
   return html`${player}${films.isLost(path) ? failed(lost, () => tryAgain(path)) : nothing}`
 }
+
+const waits = ({ currentTarget }: Event) => void outlastDeadLine(currentTarget as HTMLVideoElement)
 
 const failures = new Map<string, number>()
 const unplayable = new Set<string>()
