@@ -3,13 +3,23 @@
 
 let bars: HTMLElement[] = []
 let held = 0
+/** A phone that is turned, or larger letters, give a bar another height. */
+let watcher: ResizeObserver | undefined
 
 export const isHeldBelow = (element: HTMLElement) => bars.includes(element)
 
 /** Called with a bar after each drawing of it, and again when it has left the page or the edge. */
 export function holdBelow(bar?: HTMLElement): void {
-  if (bar && !bars.includes(bar)) bars.push(bar)
-  bars = bars.filter((one) => getComputedStyle(one).position === 'fixed')
+  watcher ??= new ResizeObserver(() => holdBelow())
+  if (bar && !bars.includes(bar)) {
+    bars.push(bar)
+    watcher.observe(bar)
+  }
+  bars = bars.filter((one) => {
+    const isHeld = getComputedStyle(one).position === 'fixed'
+    if (!isHeld) watcher!.unobserve(one)
+    return isHeld
+  })
   let height = 0
   for (const one of bars) {
     one.style.bottom = `${height}px`

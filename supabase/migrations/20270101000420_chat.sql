@@ -172,9 +172,10 @@ language sql security definer set search_path = app, pg_temp as $$ select app.ke
 create function app.runs_chat(p_chat uuid) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
-  return exists (select from member_groups where id = p_chat and owner_id = auth.uid())
+  return not app.is_suspended(auth.uid()) and (
+    exists (select from member_groups where id = p_chat and owner_id = auth.uid())
     or app.is_site_admin() and exists (
-      select from chat_places where chat_id = p_chat and member_id = auth.uid() and status = 'joined');
+      select from chat_places where chat_id = p_chat and member_id = auth.uid() and status = 'joined'));
 end $$;
 
 

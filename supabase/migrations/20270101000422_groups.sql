@@ -163,6 +163,7 @@ begin
         raise exception 'This group was not made. Please try again.';
       end if;
       perform app.require_write('groups');
+      perform app.keep_pace('groups', 30, '1 minute');
       perform app.use_quota('groups');
       insert into chats (id) values (p_id);
       perform app.save_group(p_id, p_data);
@@ -206,6 +207,7 @@ begin
   end if;
 
   -- What is left is for those who run the group.
+  perform app.require_write('groups');
   if not app.runs_chat(p_group) then
     raise exception 'Only the creator of the group can do this.';
   end if;

@@ -452,6 +452,22 @@ describe('a group', () => {
     expect(await town.try(signedIn(member), send)).toHaveLength(1)
   })
 
+  test('is not run by a creator who is suspended', async () => {
+    const [creator, member] = [await someone(), await someone()]
+    const { id } = await create(creator, { name: 'Choir', members: [member] })
+    await ask(member, `member_group_action('accept', $1)`, id)
+    const message = await ask<string>(member, `tav_chat_send('group', $1, 'Good morning')`, id)
+    await town.sql('insert into bans (user_id) values ($1)', [creator])
+    const data = { name: 'Renamed', description: '', colour: 'gold', members: [await someone()], user: member }
+    for (const action of ['edit', 'invite', 'close', 'remove'])
+      expect(
+        await town.try(signedIn(creator), `select member_group_action($1, $2, $3)`, [action, id, data]),
+      ).toMatch(/^Your account is suspended/)
+    expect(
+      await town.try(signedIn(creator), `select tav_chat_message_action('remove', $1)`, [message]),
+    ).toBe('Only the author can remove this message.')
+  })
+
   test('goes to whoever joined first when its creator deletes their details', async () => {
     const [creator, invited, second, first] = [
       await someone(),

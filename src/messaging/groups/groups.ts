@@ -51,6 +51,7 @@ async function open(room: string | null): Promise<Sheet | null> {
       {
         title: 'Member groups',
         closeLabel: 'Close groups',
+        closedBy: { 'data-mg': 'close' },
         className: 'mg-dialog',
         onClose() {
           for (const end of stop) end()

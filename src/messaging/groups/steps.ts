@@ -240,6 +240,7 @@ const ACTIONS: Record<string, (sheet: Sheet, id: string) => unknown> = {
     else if (sheet.screen === 'chat' || sheet.screen === 'new') toList(sheet)
     else void toGroup(sheet)
   },
+  'cancel-form': (sheet) => ACTIONS.back!(sheet, ''),
   new: (sheet) => {
     sheet.room = null
     show(sheet, 'new')
@@ -274,13 +275,13 @@ const ACTIONS: Record<string, (sheet: Sheet, id: string) => unknown> = {
     sheet.question = null
     redraw(sheet)
   },
-  confirm(sheet) {
-    const { type, target } = sheet.question!
-    void run(sheet, () => CONFIRMED[type](sheet, target))
-  },
 }
 
 export function tap(action: string, control: HTMLElement): void {
+  const { sheet } = dialog
+  if (!sheet) return
   const { id = '', user, message } = control.dataset
-  if (dialog.sheet) ACTIONS[action]?.(dialog.sheet, user ?? message ?? id)
+  const { type, target } = sheet.question ?? {}
+  if (type && action === `confirm-${type}`) void run(sheet, () => CONFIRMED[type](sheet, target!))
+  else ACTIONS[action]?.(sheet, user ?? message ?? id)
 }

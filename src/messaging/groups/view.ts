@@ -81,13 +81,15 @@ const QUESTIONS: Record<Question['type'], string> = {
   message: 'Remove this message for everyone? A “Message removed” notice will remain.',
 }
 
-function confirmation({ type }: Question, snapshot: Group | null) {
+function confirmation({ type, target }: Question, snapshot: Group | null) {
   const reopens = type === 'close' && snapshot?.group.closed
   return html`<div class="notice err" role="alertdialog">
     <span>${reopens ? 'Reopen this group so joined members can send messages?' : QUESTIONS[type]}</span>
     <div class="actions">
       <button class="btn" type="button" data-mg="cancel-confirm">Cancel</button>
-      <button class="btn danger primary" type="button" data-mg="confirm">Confirm</button>
+      <button class="btn danger primary" type="button" data-mg=${`confirm-${type}`} data-target=${target || nothing}
+        >Confirm</button
+      >
     </div>
   </div>`
 }
@@ -155,7 +157,7 @@ const creation = (sheet: Sheet) => html`<form class="stack" @submit=${submit}>
   </p>
   ${picker(sheet)}
   <div class="actions">
-    <button class="btn" type="button" data-mg="back">Cancel</button>
+    <button class="btn" type="button" data-mg="cancel-form">Cancel</button>
     <button class="btn primary" type="submit" ?disabled=${sheet.busy}>Create group</button>
   </div>
 </form>`
@@ -200,7 +202,7 @@ function management(sheet: Sheet, { group, people }: Group) {
     <form class="stack" @submit=${submit}>
       ${details(group)}
       <div class="actions">
-        <button class="btn" type="button" data-mg="back">Cancel</button>
+        <button class="btn" type="button" data-mg="cancel-form">Cancel</button>
         <button class="btn primary" type="submit" ?disabled=${sheet.busy}>Save changes</button>
       </div>
     </form>
@@ -226,7 +228,7 @@ function management(sheet: Sheet, { group, people }: Group) {
 const invitation = (sheet: Sheet) => html`<form class="stack" @submit=${submit}>
   ${picker(sheet)}
   <div class="actions">
-    <button class="btn" type="button" data-mg="back">Cancel</button>
+    <button class="btn" type="button" data-mg="cancel-form">Cancel</button>
     <button class="btn primary" type="submit" ?disabled=${sheet.busy}>Send invitations</button>
   </div>
 </form>`
