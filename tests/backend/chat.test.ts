@@ -458,14 +458,20 @@ describe('a group', () => {
     await ask(member, `member_group_action('accept', $1)`, id)
     const message = await ask<string>(member, `tav_chat_send('group', $1, 'Good morning')`, id)
     await town.sql('insert into bans (user_id) values ($1)', [creator])
-    const data = { name: 'Renamed', description: '', colour: 'gold', members: [await someone()], user: member }
+    const data = {
+      name: 'Renamed',
+      description: '',
+      colour: 'gold',
+      members: [await someone()],
+      user: member,
+    }
     for (const action of ['edit', 'invite', 'close', 'remove'])
       expect(
         await town.try(signedIn(creator), `select member_group_action($1, $2, $3)`, [action, id, data]),
       ).toMatch(/^Your account is suspended/)
-    expect(
-      await town.try(signedIn(creator), `select tav_chat_message_action('remove', $1)`, [message]),
-    ).toBe('Only the author can remove this message.')
+    expect(await town.try(signedIn(creator), `select tav_chat_message_action('remove', $1)`, [message])).toBe(
+      'Only the author can remove this message.',
+    )
   })
 
   test('goes to whoever joined first when its creator deletes their details', async () => {
