@@ -1,8 +1,9 @@
 import { rowsChanged } from '../core/backend/backend'
 import { explain } from '../core/backend/call'
+import { toReply, toThread } from '../core/backend/rows'
 import { CHANGED_MEANWHILE } from '../core/backend/vocabulary'
 import { readAgain } from '../core/posts/forum'
-import { state } from '../core/state'
+import { type Reply, state, type Thread } from '../core/state'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
 import { loadReview, resolveReports } from './queue'
@@ -14,11 +15,18 @@ import { filterWord } from './rules'
 export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   const { type, id, status } = dataset as { type: string; id: string; status: 'visible' | 'hidden' }
   const table = type === 'thread' ? 'threads' : 'replies'
-  if (status === 'visible' && !(await isAsShown(table, id))) {
-    return toast(CHANGED_MEANWHILE)
+  const wanted = state.sb!.from(table).update({ status }).eq('id', id)
+  if (status === 'visible') {
+    const read = await asShown(table, id)
+    if (!read) return toast(CHANGED_MEANWHILE)
+    // A change that comes between the reading and this leaves nothing to approve.
+    wanted.eq('created_at', read.created_at)
+    if (read.edited_at) wanted.eq('edited_at', read.edited_at)
+    else wanted.is('edited_at', null)
   }
-  const result = await state.sb!.from(table).update({ status }).eq('id', id).select('id')
+  const result = await wanted.select('id')
   if (!rowsChanged(result)) {
+    if (status === 'visible' && !result.error && !(await asShown(table, id))) return toast(CHANGED_MEANWHILE)
     return toast(explain(result.error, 'That did not work. Make sure safety.sql has been run.'))
   }
   if (status === 'hidden') await resolveReports(type, id)
@@ -26,15 +34,16 @@ export async function setStatus({ dataset }: HTMLElement): Promise<void> {
   toast(status === 'hidden' ? 'Hidden from members' : 'Approved. Everyone can see it now.')
 }
 
-/** The author may have changed the words since the moderator read them. */
-async function isAsShown(table: 'threads' | 'replies', id: string): Promise<boolean> {
-  const words = () => {
-    const item = state[table].find((one) => one.id === id)
-    return JSON.stringify([item && 'title' in item ? item.title : '', item?.body, item?.images])
-  }
-  const shown = words()
+/** The row, if it still says what the moderator has read. Else the page shows the new words. */
+async function asShown(table: 'threads' | 'replies', id: string) {
+  const words = (item?: Thread | Reply) =>
+    JSON.stringify([item && 'title' in item ? item.title : '', item?.body, item?.images])
+  const shown = words(state[table].find((one) => one.id === id))
+  const { data } = await state.sb!.from(table).select('*').eq('id', id)
+  const [row] = data ?? []
+  if (row && words(table === 'threads' ? toThread(row) : toReply(row)) === shown) return row
   await readAgain({ [table]: [id] })
-  return words() === shown
+  return null
 }
 
 export async function dismissReports({ dataset }: HTMLElement): Promise<void> {

@@ -5,6 +5,7 @@ import { REASONS, REPORTED } from '../core/backend/vocabulary'
 import { added } from '../core/features/features'
 import { isMine, nameOf, person, photoUrl, vbadge } from '../core/people/people'
 import { type LogEntry, state } from '../core/state'
+import { isVideo } from '../lib/media'
 import { closeGaps } from '../lib/text'
 import { fmtHere, ms } from '../lib/time'
 import { attributes } from '../ui/attributes'
@@ -95,8 +96,17 @@ const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) =>
       <small>· ${REPORTED[item.type]}${item.at ? html` · ${timeAgo(item.at)}` : nothing}</small>
       ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
     </p>
-    ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}${extra}${buttons(item, key)}
+    ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}
+    ${item.images?.map(picture)}${extra}${buttons(item, key)}
   </article>`
+
+/** Nobody approves what they have not seen. */
+const picture = (path: string) =>
+  isVideo(path)
+    ? html`<video class="rev-photo" src=${photoUrl(path)} controls playsinline preload="metadata"></video>`
+    : html`<button class="ph rev-photo" type="button" data-photo=${path} aria-label="Open photo">
+        <img src=${photoUrl(path)} alt="" loading="lazy" />
+      </button>`
 
 function buttons({ type, id, threadId, address, control, status, authorId }: ReviewItem, key?: string) {
   const setStatus = (to: string, label: string) => html`
@@ -153,13 +163,7 @@ function entryDetails(id: string) {
   const { photo, status, challenge_id: challenge } = entry
   const setStatus = (to: string, label: string) =>
     html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status=${to}>${label}</button>`
-  return html`${
-    photo
-      ? html`<button class="ph rev-photo" type="button" data-photo=${photo} aria-label="Open photo">
-          <img src=${photoUrl(photo)} alt="From this entry" loading="lazy" />
-        </button>`
-      : nothing
-  }
+  return html`${photo ? picture(photo) : nothing}
   ${status === 'hidden' ? html`<p><span class="tag">Already hidden</span></p>` : nothing}
   <div class="mod">
     <button class="btn small" type="button" data-action="challenge" data-id=${challenge}>Open challenge</button>

@@ -9,6 +9,8 @@ export interface ReviewItem {
   authorId?: MemberId
   at?: number
   text?: string
+  /** Photos and clips that go with it. */
+  images?: string[]
   /** The post to open. */
   threadId?: string
   /** Where anything else opens. */
@@ -24,6 +26,7 @@ export const postItem = (post: Thread): ReviewItem => ({
   authorId: post.authorId,
   at: post.createdAt,
   text: post.body ? `${post.title}\n\n${post.body}` : post.title,
+  images: post.images,
   threadId: post.id,
   status: post.status,
 })
@@ -34,6 +37,7 @@ export const commentItem = (comment: Reply): ReviewItem => ({
   authorId: comment.authorId,
   at: comment.createdAt,
   text: comment.body,
+  images: comment.images,
   threadId: comment.threadId,
   status: comment.status,
 })

@@ -134,6 +134,36 @@ test('a post with a filtered word waits until a moderator approves it', async ({
   await expect(neighbour.getByText('yams in June').first()).toBeVisible()
 })
 
+test('what its author changes in the instant of the approval is not published', async ({
+  town,
+  memberPage,
+}) => {
+  const author = await town.member()
+  const [post] = await town.sql<{ id: string }>(
+    `insert into threads (title, body, images, author_id, status)
+     values ('Goats', 'Call 0803 123 4567', array[$1 || '/avatar-' || replace($1, '-', '') || '.webp'], $1::uuid, 'held') returning id`,
+    [author.id],
+  )
+  const moderator = await memberPage(await town.member({ moderator: true }))
+  await openReview(moderator)
+  const waiting = item(moderator, 'Goats')
+  await expect(waiting.getByRole('button', { name: 'Open photo' })).toBeVisible()
+  await moderator.route(/\/threads\?/, async (route) => {
+    if (route.request().method() === 'PATCH')
+      await town.as(author, `select tav_edit_update($1, 'You are all idiots')`, [post!.id])
+    await route.continue()
+  })
+  await waiting.getByRole('button', { name: 'Approve' }).click()
+  await expect(said(moderator)).toHaveText(
+    'This was changed a moment ago. Read it again before you approve it.',
+  )
+  await expect(waiting).toContainText('You are all idiots')
+  expect(await town.sql('select status from threads where id = $1', [post!.id])).toEqual([{ status: 'held' }])
+  await moderator.unroute(/\/threads\?/)
+  await waiting.getByRole('button', { name: 'Approve' }).click()
+  await expect(said(moderator)).toHaveText('Approved. Everyone can see it now.')
+})
+
 test('an entry to the weekly challenge that the filter holds back waits beside the posts, and its number shows', async ({
   town,
   memberPage,
