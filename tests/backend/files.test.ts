@@ -40,6 +40,19 @@ test('a photo is copied under no other type, and into no bucket that takes none'
   expect(await copy('valley', 'image/jpeg')).toBeUndefined()
 })
 
+test('no other photo gets the name of one that others may have seen', async () => {
+  const { photos, photo } = await photographer()
+  const { data: door } = await photos.createSignedUploadUrl(photo)
+  expect((await photos.upload(photo, picture)).error).toBeNull()
+  expect((await photos.remove([photo])).data).toHaveLength(1)
+  const other = new Blob(['9876543210'], { type: 'image/jpeg' })
+  for (const { error } of [
+    await photos.upload(photo, other),
+    await photos.uploadToSignedUrl(photo, door!.token, other),
+  ])
+    expect(error?.message).toBe('This file cannot be kept here. Choose another one.')
+})
+
 test('no words are kept beside a photo', async () => {
   const { photos, photo } = await photographer()
   expect((await photos.upload(photo, picture, { metadata: { words: 'x'.repeat(900_000) } })).error).toBeNull()
