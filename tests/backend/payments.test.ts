@@ -201,8 +201,17 @@ test('moderators hear for whom the money was that a bank takes back, and the cre
     expect.stringMatching(/bank wants ₦10,000 back\. .* It was for Bola \w\.\.$/),
   ])
   expect(await available()).toBe(1_800_000)
-  await notice('refund.processed', { transaction_reference: returned, amount: '1000000' })
-  expect(await log(returned)).toEqual([expect.stringContaining('₦10,000 went back to the payer.')])
+  // In two parts, of which the first is told twice.
+  const part = (refund_reference: string) =>
+    notice('refund.processed', { transaction_reference: returned, amount: '500000', refund_reference })
+  await part('one')
+  await part('one')
+  expect(await available()).toBe(1_350_000)
+  await part('two')
+  expect(await log(returned)).toEqual([
+    expect.stringContaining('₦5,000 of ₦10,000 went back to the payer.'),
+    expect.stringContaining('₦10,000 went back to the payer.'),
+  ])
   expect(await available()).toBe(900_000)
 })
 

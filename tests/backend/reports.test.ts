@@ -32,3 +32,31 @@ test('who reports somebody again after a moderator has closed it is heard again'
   await report('threat', 'He waits for me after school')
   expect(await open()).toEqual([{ reason: 'threat', details: 'He waits for me after school' }])
 })
+
+test('who has reported a private message can still tell the moderators in their own words', async () => {
+  const [girl, man, moderator] = [
+    await town.caller(),
+    await town.caller(),
+    await town.caller({ moderator: true }),
+  ]
+  const chat = await town.ask(man, `tav_chat_direct_action('request', $1)`, girl.claims.sub)
+  await town.ask(girl, `tav_chat_direct_action('accept', thread => $1)`, chat)
+  const message = await town.ask(man, `tav_chat_send('direct', $1, 'You will be sorry')`, chat)
+  await town.ask(girl, `tav_chat_message_action('report', $1)`, message)
+  const tell = () =>
+    town.as(
+      girl,
+      `insert into reports (target_type, target_id, reason, details) values ('member', $1, 'threat', 'He knows my way home')`,
+      [man.claims.sub],
+    )
+  await tell()
+  expect(
+    await town.as(moderator, 'select reason, details from reports where target_id = $1', [man.claims.sub]),
+  ).toEqual([
+    {
+      reason: 'threat',
+      details: expect.stringMatching(/^He knows my way home\nA message in a private conversation\./),
+    },
+  ])
+  await expect(tell()).rejects.toMatchObject({ code: '23505' })
+})

@@ -94,7 +94,12 @@ async function hearNotice(request: Request): Promise<Response> {
   const { event, data } = JSON.parse(text)
   if (event === 'charge.dispute.create') return takenBack({ p_reference: data.transaction.reference })
   if (event === 'refund.processed') {
-    return takenBack({ p_reference: data.transaction_reference, p_amount: Number(data.amount) })
+    const refund = String(data.refund_reference ?? data.id ?? data.amount)
+    return takenBack({
+      p_reference: data.transaction_reference,
+      p_amount: Number(data.amount),
+      p_refund: refund,
+    })
   }
   if (event !== 'charge.success') return Response.json({})
   try {
