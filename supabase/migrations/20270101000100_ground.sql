@@ -229,6 +229,8 @@ begin
       select from staff_access
       where member_id = p_member and p_duty = any (duties)
         and accepted_at is not null and revoked_at is null and (expires_at is null or expires_at > now())
+        -- What was handed on rests while its giver is suspended or has left.
+        and (assigned_by is null or app.serves(assigned_by, 'team'))
     )
   );
 end $$;

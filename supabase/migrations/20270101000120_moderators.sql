@@ -144,7 +144,8 @@ begin
 
   in_force := access.accepted_at is not null and access.revoked_at is null
     and (access.expires_at is null or access.expires_at > now())
-    and app.is_adult(me) and not app.is_suspended(me);
+    and app.is_adult(me) and not app.is_suspended(me)
+    and (access.assigned_by is null or app.serves(access.assigned_by, 'team'));
   return jsonb_build_object(
     'owner_account', is_owner_account,
     'owner', app.is_owner(),

@@ -215,7 +215,13 @@ describe('duties', () => {
     const given = { user_id: second, title: 'Helper', days: 7, duties: ['members'], role_label: 'staff' }
     expect(await manage(manager, 'assign', given)).toBeNull()
     expect(await manage(second, 'accept', { consent: true })).toBeNull()
-    expect(await control(second, 'member_search', { query: 'writer' })).toBeInstanceOf(Array)
+    const works = async () => Array.isArray(await control(second, 'member_search', { query: 'writer' }))
+    expect(await works()).toBe(true)
+    // Nobody lifts the suspension of whoever has appointed them.
+    await town.sql('insert into bans (user_id) values ($1)', [manager])
+    expect(await works()).toBe(false)
+    await town.sql('delete from bans where user_id = $1', [manager])
+    expect(await works()).toBe(true)
     await manage(owner, 'revoke', { user_id: manager })
     expect(await control(second, 'suspend', sanction())).toMatch('do not have the duty')
   })
