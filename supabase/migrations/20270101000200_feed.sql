@@ -31,7 +31,7 @@ create view app.alerts_follows as
           'label', 'Decline', 'marks', jsonb_build_object('data-social-follow', follower_id, 'data-follow-action', 'decline'))
       )) as lead
   from public.tav_member_follows follow join public.profiles on profiles.id = follower_id
-  where status = 'pending';
+  where status = 'pending' and not app.has_blocked(following_id, follower_id);
 select app.add_alerts('public.tav_member_follows', 'following_id');
 
 -- `follow` is the creators' word for `request`. Only asking needs a complete profile: answering and withdrawing

@@ -143,7 +143,8 @@ language sql security definer set search_path = public, app, pg_temp as $$
   select app.queue_pushes(array[p_member], p_choice, p_payload)
 $$;
 
--- For everybody who wants to hear of it, except this member: one row, which the sender unfolds while nobody waits.
+-- For everybody who wants to hear of it, except this member, whose doing it is, and those who have blocked them: one row,
+-- which the sender unfolds while nobody waits.
 create table app.pushes_to_all (
   id         bigint generated always as identity primary key,
   choice     text not null,
@@ -167,7 +168,9 @@ begin
   loop
     if push.at > now() - interval '1 day' then
       perform app.queue_pushes(
-        array(select distinct user_id from push_subscriptions where user_id is distinct from push.except_for),
+        array(
+          select user_id from (select distinct user_id from push_subscriptions) hearer
+          where user_id is distinct from push.except_for and not app.has_blocked(user_id, push.except_for)),
         push.choice, push.payload);
     end if;
   end loop;

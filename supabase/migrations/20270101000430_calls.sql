@@ -158,7 +158,9 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.call_member();
   call calls;
-  is_out boolean := exists (select from call_people where call_id = p_call and member_id = me and status in ('left', 'declined'));
+  is_out boolean := exists (
+    select from call_people person where call_id = p_call and member_id = me
+      and (status in ('left', 'declined') or app.person_stands(person) = 'missed'));
 begin
   update call_people set seen_at = now()
   where call_id = p_call and member_id = me and status = 'accepted' and seen_at < now() - interval '15 seconds';
@@ -173,7 +175,7 @@ begin
     'status', app.call_stands(call),
     'recording_state', call.recording,
     'recording_by', call.recording_by,
-    -- Whoever has left does not go on reading who comes.
+    -- Whoever has left, or never answered, does not go on reading who comes.
     'members', case when is_out then '[]' else (
       select jsonb_agg(jsonb_build_object(
         'id', person.member_id,

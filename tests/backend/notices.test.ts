@@ -33,7 +33,7 @@ const waitingPushes = (member: string) =>
     [member],
   )
 
-test('nobody hears of comments by somebody whom they have blocked', async () => {
+test('nobody hears of somebody whom they have blocked', async () => {
   const [ada, bola, kemi] = [(await town.member()).id, (await town.member()).id, (await town.member()).id]
   await device(ada)
   const [post] = await town.sql<{ id: string }>(
@@ -47,7 +47,11 @@ test('nobody hears of comments by somebody whom they have blocked', async () => 
     town.as(signedIn(who), 'insert into replies (thread_id, body) values ($1, $2)', [post!.id, body])
   const heard = () => town.sql('select from tav_activity_notifications where recipient_id = $1', [ada])
   await comment(bola, 'Why do you not answer?')
+  await town.as(signedIn(bola), `insert into threads (title, body) values ('Ada', 'Why do you not answer?')`)
+  await town.sql('select app.unfold_pushes()')
+  await town.ask(signedIn(bola), `tav_follow_action($1, 'request')`, ada)
   expect([await heard(), await waitingPushes(ada)]).toEqual([[], []])
+  expect(await town.ask(signedIn(ada), 'tav_inbox_count()')).toBe(0)
   await comment(kemi, 'All is well')
   expect([(await heard()).length, (await waitingPushes(ada)).length]).toEqual([1, 1])
 })
