@@ -194,6 +194,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   -- Saved by an upsert too. Somebody else's row is left to the row policy.
   known members := (select m from members m where m.user_id = new.user_id and new.user_id = auth.uid());
+  first_name text := app.fold(app.in_latin(left(split_part(new.full_name, ' ', 1), 100)));
 begin
   if new.user_id = auth.uid() and app.is_suspended(new.user_id)
     and (new.full_name, new.phone) is distinct from (known.full_name, known.phone)
@@ -203,8 +204,10 @@ begin
   if not app.is_full_name(new.full_name) then
     raise exception 'Enter your first name and your surname, using letters only.';
   end if;
-  -- "Tavro S." would be asked for nothing, and told everything.
-  if app.fold(app.in_latin(split_part(new.full_name, ' ', 1))) in ('tavro', 'arkelo', 'admin', 'moderator', 'support') then
+  -- "Tavro S." would be asked for nothing, and told everything. So would "T.avro S." and "Tavro-Help D.".
+  if first_name ~ '\m(tavro|arkelo|admin|moderator|support)\M'
+    or regexp_replace(first_name, '[^[:alpha:]]', '', 'g') ~ '^(tavro|arkelo|admin|moderator|support)$'
+  then
     raise exception 'Enter your own first name. This one would look like the team''s.';
   end if;
   if new.date_of_birth is null then

@@ -59,6 +59,17 @@ test('the phone number of a child is not for all members', async () => {
     { phone: '' },
   ])
   expect(await town.try(child, save(null, { details: 'Call 0803 123 4567' }))).toMatch(/^Please leave phone/)
+  // Nor after a while as an adult.
+  const turn = (born: number) =>
+    town.as(child, 'update members set date_of_birth = $1', [`${new Date().getFullYear() - born}-01-01`])
+  await turn(30)
+  await town.sql(`update tav_market_items set phone = '+2348031234567' where seller_id = $1`, [
+    child.claims.sub,
+  ])
+  await turn(15)
+  expect(await town.as(child, `select phone from tav_market_items where seller_id = auth.uid()`)).toEqual([
+    { phone: '' },
+  ])
 })
 
 test('restricted members read why', async () => {

@@ -139,10 +139,15 @@ describe('joining', () => {
     )
   })
 
-  test.each(['Tavro Support', 'Mọderator Obi', 'Аdmin Obi'])('nobody is called %s', async (fullName) => {
-    const id = await account()
-    expect(await town.try(signedIn(id), details, [id, fullName, '1990-01-01'])).toMatch(/like the team's\.$/)
-  })
+  test.each(['Tavro Support', 'Mọderator Obi', 'Аdmin Obi', 'T.avro Obi', 'Tavro-Help Desk'])(
+    'nobody is called %s',
+    async (fullName) => {
+      const id = await account()
+      expect(await town.try(signedIn(id), details, [id, fullName, '1990-01-01'])).toMatch(
+        /like the team's\.$/,
+      )
+    },
+  )
 
   test('the public name follows the full name, and a new one loses the verified mark', async () => {
     const { id } = await town.member({ firstName: 'Ada', surname: 'Obi' })
