@@ -23,7 +23,14 @@ export function showTold(): void {
     // Whoever listens goes on from here.
     comment.tabIndex = -1
     comment.focus({ preventScroll: true })
-    holdInView(comment, () => comment.scrollIntoView())
+    let top = Number.NaN
+    const place = () => {
+      // What comes below does not move it.
+      if (comment.getBoundingClientRect().top === top) return
+      comment.scrollIntoView()
+      top = comment.getBoundingClientRect().top
+    }
+    holdInView(comment, place)
   } else if (isTalkHere(post)) {
     // It is an early one, or newer than what the page has read. If it has been deleted, the others tell the rest.
     told = isMissing ? null : { id, post, isMissing: true }
