@@ -22,7 +22,7 @@ export default {
         '📝',
         'Daily Update',
         'News, moments, photos and videos',
-        'posts daily news photos videos feed',
+        'posts daily news photos videos feed old archive write share',
         20,
       ],
     },

@@ -9,7 +9,7 @@ export default {
         '🌍',
         'Home & Abroad',
         'Connect members at home and abroad',
-        'abroad diaspora connect mentor skills meet people travel emigrants school groups',
+        'abroad diaspora connect mentor skills meet people travel emigrants overseas london school groups',
         70,
       ],
     },

@@ -10,7 +10,7 @@ export default {
         '📅',
         'Festivals & events',
         'Dates, countdowns and homecomings',
-        'calendar festival events homecoming meeting dates party ceremony masquerade tickets',
+        'calendar festival events homecoming meeting dates party ceremony wedding burial funeral masquerade tickets',
         50,
       ],
     },

@@ -11,7 +11,13 @@ export default {
         'Meet your community in live video meetings.',
         'Sign in to request hosting approval, join a meeting, share your screen or take part in the conversation.',
       ],
-      search: ['🔴', 'Tavro Live', 'Live classes and talks', 'live class video stream teach', 30],
+      search: [
+        '🔴',
+        'Tavro Live',
+        'Live classes and talks',
+        'live class video meeting stream teach lesson',
+        30,
+      ],
     },
     // A visitor who follows a link to a session stays there, and is asked to sign in.
     session: { who: 'everybody', item: '#live-', opener: 'openLiveMeeting' },

@@ -15,7 +15,7 @@ export default {
         '🛍️',
         'Buy&Sell',
         'Buy, sell and discover goods in your community.',
-        'buy sell market shop goods items cocoa timber',
+        'buy sell market shop trade price goods items cocoa timber food yam goat clothes',
         170,
       ],
     },
