@@ -317,7 +317,7 @@ async function publish(event: Event): Promise<void> {
     return tell('', explain(refused, NOT_SAVED))
   }
   // Nobody knows whether it has arrived: the photos stay, and the next try sends the same listing.
-  if (!row) return tell('', NOT_SAVED)
+  if (!row) return tell('', explain(navigator.onLine ? null : undefined, NOT_SAVED))
   change({ busy: false })
   throwAway()
   void readMarket()
