@@ -11,7 +11,8 @@ import { classScreen } from './class'
 import './classroom.css'
 import { openList } from './form'
 import { home } from './home'
-import { room, view } from './record'
+import { room, standing, view } from './record'
+import { isIn } from './rules'
 import { quizScreen, quizUnderWay } from './take-quiz'
 
 /** The room over the page, in which everything of the classroom is shown. */
@@ -62,7 +63,9 @@ export type Back = 'close' | 'home' | 'class-home' | 'back-class'
 export function backStep(): [act: Back, label: string] {
   if (!room.route.id || (isMeKnown() && !profileComplete())) return ['close', 'Back to Learn']
   if (quizUnderWay()) return ['back-class', 'Back to class']
-  return room.route.section ? ['class-home', 'Back to class'] : ['home', 'All classes']
+  // Who is not in the class sees none of its sections.
+  const isOutside = room.shown?.row && !isIn(standing(), room.shown.row)
+  return room.route.section && !isOutside ? ['class-home', 'Back to class'] : ['home', 'All classes']
 }
 
 function backButton() {
