@@ -212,6 +212,8 @@ begin
   if tg_op = 'DELETE' then
     insert into former_minors (member_id) select id from auth.users where id = old.user_id on conflict do nothing;
   elsif app.age(new.date_of_birth) >= 18 then
+    -- Nobody fills the log by turning to and fro.
+    perform app.keep_pace('ages', 5, '1 day');
     delete from former_minors where member_id = new.user_id;
     perform app.log_action('changed their own date of birth', null, 'Age ' || before || ' → ' || app.age(new.date_of_birth));
   end if;

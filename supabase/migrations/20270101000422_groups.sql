@@ -164,6 +164,7 @@ begin
       end if;
       perform app.require_write('groups');
       perform app.keep_pace('groups', 30, '1 minute');
+      perform app.keep_pace('groups', 300, '1 day');
       perform app.use_quota('groups');
       insert into chats (id) values (p_id);
       perform app.save_group(p_id, p_data);

@@ -159,6 +159,7 @@ begin
     raise exception 'Set up your shop first.';
   end if;
   perform app.keep_pace('shop', 120, '1 minute');
+  perform app.keep_pace('shop', 20000, '1 day');
   return mine;
 end $$;
 
@@ -198,6 +199,10 @@ begin
     raise exception 'This logo cannot be used. Choose another picture.';
   end if;
   perform app.keep_pace('shop', 120, '1 minute');
+  -- The receipts keep each logo that they have shown.
+  if mine.logo_data_url is distinct from (select logo_data_url from shops where owner_id = me) then
+    perform app.keep_text_pace(mine.logo_data_url);
+  end if;
 
   insert into shops (owner_id, name, address, receipt_email, receipt_note, logo_data_url)
   values (me, mine.name, mine.address, mine.receipt_email, mine.receipt_note, mine.logo_data_url)
@@ -397,6 +402,7 @@ begin
     raise exception 'Choose how the customer paid.';
   end if;
   perform app.keep_pace('sales', 5000, '1 day');
+  perform app.keep_pace('items sold', 100000, '1 day', jsonb_array_length(p_items));
 
   sale.receipt_no := 'R' || lpad((mine.receipts + 1)::text, greatest(6, length((mine.receipts + 1)::text)), '0');
   sale.total_kobo := 0;

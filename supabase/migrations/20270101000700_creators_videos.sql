@@ -527,6 +527,7 @@ begin
     raise exception 'Phone numbers and words that the town filters are not allowed here.';
   end if;
   perform app.keep_pace('video comments', 20, '1 minute');
+  perform app.keep_text_pace(said);
   insert into video_comments (id, video_id, member_id, body)
   values (coalesce(p_id, gen_random_uuid()), p_video, me, said) on conflict do nothing;
   return query

@@ -283,6 +283,7 @@ begin
     raise exception 'This show has ended.';
   end if;
   perform app.keep_pace('dj comments', 30, '1 minute');
+  perform app.keep_text_pace(p_body);
   insert into dj_comments (show_id, member_id, body, sent_as) values (p_show, me, trim(p_body), coalesce(p_id, gen_random_uuid()))
   on conflict do nothing;
   perform app.tell_show(p_show);

@@ -143,6 +143,7 @@ begin
     raise exception 'This story is no longer in the archive.';
   end if;
   perform app.keep_pace(tg_argv[0], tg_argv[1]::int, '1 minute');
+  perform app.keep_text_pace(coalesce(to_jsonb(new) ->> 'reason', ''));
   return new;
 end $$;
 create trigger check_reader before insert on public.tav_heritage_bookmarks

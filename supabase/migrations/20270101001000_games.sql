@@ -48,6 +48,7 @@ declare
   room jsonb;
 begin
   perform app.keep_pace('game rooms', 30, '1 minute');
+  perform app.keep_pace('game rooms', 500, '1 day');
   delete from app.game_rooms where opened_at <= now() - interval '24 hours';
   loop
     -- The first twelve digits of a random uuid all come from the strong source.

@@ -195,6 +195,36 @@ test.each([
   await expect(upload('tavro-viveverove')).rejects.toThrow(tooFast)
 })
 
+test.each([
+  ['a logo', `select tav_pos_v3_shop_save('My shop', '', '', 'data:image/jpeg;base64,/9j/' || $1::text, '')`],
+  [
+    'a report about the archive',
+    `insert into tav_heritage_reports (user_id, entry_id, reason)
+     select auth.uid(), id, 'Not so ' || $1 from tav_heritage_entries limit 1`,
+  ],
+])('a million letters a day are enough, also in %s', async (_, statement) => {
+  await town.sql(`
+    insert into app.heritage_entries (title, body, category, account_type, source_name, credit, status)
+    values ('The first well', 'It was dug by hand, in one dry season.', 'history', 'oral', 'An elder', 'Ada', 'published')`)
+  const ada = await town.caller()
+  await town.as(ada, statement, ['abcd'])
+  await town.sql(`update app.paces set count = 1000000 where kind = 'letters' and member_id = $1`, [
+    ada.claims.sub,
+  ])
+  await expect(town.as(ada, statement, ['efgh'])).rejects.toThrow(tooFast)
+})
+
+test('who turns from child to adult and back does not fill the log', async () => {
+  const ada = await town.caller({ photo: false })
+  const turn = (year: number) => town.as(ada, `update members set date_of_birth = '${year}-01-01'`)
+  for (let i = 0; i < 5; i++) {
+    await turn(2012)
+    await turn(1990)
+  }
+  await turn(2012)
+  await expect(turn(1990)).rejects.toThrow(tooFast)
+})
+
 test('one request writes few rows', async () => {
   const ada = await town.caller()
   await town.as(ada, 'insert into letters values (1), (2)')
