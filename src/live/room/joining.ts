@@ -216,7 +216,7 @@ const eventsOf = (visit: Visit): RoomEvents => ({
       return enterState(visit, 'idle')
     }
     const { isSilent } = now
-    leave(visit.session, { hasLeft: reason !== 'lost' })
+    leave(visit.session, { hasLeft: reason !== 'lost', isElsewhere: reason === 'elsewhere' })
     // The page goes back in by itself, with what the member wanted to hear.
     if (reason === 'lost') now.isSilent = isSilent
     if (reason === 'elsewhere') toast('You joined this session on another page.')

@@ -356,6 +356,7 @@ test('a lost line comes back, and the newest page of a member has the word', asy
   await desk.goto(`/#live-${id}`)
   await desk.getByRole('button', { name: 'Reconnect camera' }).click()
   await expect(teacher.locator('#toast')).toHaveText('You joined this session on another page.')
+  await expect(teacher.getByText('You are live on another page')).toBeVisible()
   await expect(teacher.getByRole('button', { name: 'Reconnect camera' })).toBeVisible()
   await plays(desk, '.lr-main')
   await expect(control(desk, 'Microphone on, tap to mute')).toBeVisible()

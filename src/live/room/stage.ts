@@ -68,18 +68,17 @@ const failed = (action: string) => over('Something went wrong', now.visit.error,
 const reconnecting = over('Reconnecting…', 'Your connection dropped. Hold on.')
 
 function forHost({ status }: LiveSession) {
-  const { state } = now.visit
+  const { state, isElsewhere } = now.visit
   if (state === 'loading') return over('Starting your camera…')
   if (state === 'connecting') return over('Going live…')
   if (state === 'reconnecting') return reconnecting
   if (state === 'error') return failed(status === 'live' ? 'lk-rejoin' : 'lk-preview')
   if (state === 'live') return nothing
   if (status === 'live') {
-    return over(
-      "You're live, but your camera isn't connected",
-      'Members are waiting. Reconnect to carry on.',
-      button('lk-rejoin', 'Reconnect camera'),
-    )
+    const [title, text] = isElsewhere
+      ? ['You are live on another page', 'Reconnect to carry on here instead.']
+      : ["You're live, but your camera isn't connected", 'Members are waiting. Reconnect to carry on.']
+    return over(title, text, button('lk-rejoin', 'Reconnect camera'))
   }
   return preview()
 }

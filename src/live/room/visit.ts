@@ -42,6 +42,8 @@ export interface Visit {
   problem: string
   /** The member has left by themselves: the page does not lead them back. */
   hasLeft: boolean
+  /** They have gone on with this session on another page or device. */
+  isElsewhere: boolean
   /** Another visit has taken its place: whatever comes late is dropped. */
   over: boolean
 }
@@ -55,6 +57,7 @@ const begin = (session = '', more: Partial<Visit> = {}): Visit => ({
   asksForScreen: false,
   problem: '',
   hasLeft: false,
+  isElsewhere: false,
   over: false,
   ...more,
 })

@@ -442,6 +442,14 @@ test('a group has one voice call, and who leaves it leaves the others talking', 
   await press(next, 'Voice call in Choir')
   await expect(toast(adas)).toHaveText('You joined this call on another page.')
   await expectAllOff(adas)
+
+  // The card covers the way out of it.
+  await bolas.goto(`/#tav-chat-direct-${await befriend(town, ada, bola)}`)
+  await press(bolas, 'Voice call Ada O.')
+  await expect(card(next)).toContainText('Answering ends your voice call in Choir.')
+  await press(next, 'Answer call')
+  await isConnected(next)
+  await expect(bar(next)).toHaveCount(0)
 })
 
 test('whoever is taken out of a group no longer hears its call', async ({ town, memberPage, faults }) => {

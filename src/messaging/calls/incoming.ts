@@ -145,6 +145,7 @@ function draw(): void {
       <span class="call-letter" aria-hidden="true">${firstLetter(name)}</span>
       <p>${kind}</p>
       <b class="call-name">${name}</b>
+      ${now.voice ? html`<p>Answering ends your voice call in ${now.voice}.</p>` : ''}
       ${group ? html`<p>Call participants: ${members.join(', ')}</p>` : ''}
       <div class="call-buttons">
         <button class="call-round stop" type="button" data-decline=${id} aria-label="Decline call">${icon(HANG_UP)}</button>

@@ -40,6 +40,8 @@ export interface Call {
 export const now: {
   call: Call | null
   card: Invitation | null
+  /** The room or group whose voice call the member is on. */
+  voice?: string
   /** Asks the backend about the call; there once a call was. */
   follow?: () => unknown
 } = { call: null, card: null }

@@ -120,6 +120,7 @@ export async function useVoice(control: string): Promise<void> {
 }
 
 function draw(): void {
+  now.voice = voice?.isIn ? voice.title : undefined
   if (!voice?.isIn) {
     bar?.remove()
     bar = undefined
