@@ -69,7 +69,9 @@ export function minimise(): boolean {
   if (!playing || !dialog) return false
   const closing = dialog
   dialog = null
-  playing.status ||= BACKGROUND
+  // What was told before has passed while it is heard.
+  const isHeard = media && !media.paused && media.readyState >= media.HAVE_FUTURE_DATA
+  if (isHeard || !playing.status) playing.status = BACKGROUND
   // The browser pauses a player that leaves the page, so it moves in one step.
   drawPlayer()
   closing.close()
