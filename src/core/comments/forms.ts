@@ -156,7 +156,7 @@ const submitShort = (field: Field) => async (event: Event) => {
   const stay = keepOnScreen(form.parentElement!)
   const now = underWay(commentField(talk, about))
   now.news = ''
-  const sent = await send(field, 'comment', 'Write your comment first.')
+  const sent = await send(field, 'comment', talk.words ? '' : 'Write your comment first.')
   if (sent) {
     now.news = sent === 'held' ? waits('comment') : 'Comment posted.'
     talk.redraw()

@@ -39,7 +39,7 @@ export interface Talk<C extends Comment = Comment> {
   /** The whole sentence for a refusal, where it needs more than `explain` knows. */
   whyNot?(refused: Fault): string
   redraw(): void
-  /** What the field for comments is called, where the usual words do not fit. */
+  /** What the field for comments is called, where the usual words do not fit. A short form then has none when it is empty. */
   words?: { label: string; hint: string; send: string; rows?: number }
   /**
    * For what is no comment: what one is called, and what is said in passing when it did not arrive and nothing written for

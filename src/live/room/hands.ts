@@ -139,7 +139,7 @@ export function handsPanel() {
   const leads = givesWord()
   return html`
     <h3>${leads ? '✋ Manage speakers' : '✋ Raise your hand'} <span class="tag">${howMany(line.count)}</span></h3>
-    ${!isLoaded ? html`<p class="status">Loading…</p>` : leads ? everybody() : myHand() ? mine(myHand()!) : ask()}
+    ${!isLoaded ? html`<p class="status">Loading…</p>` : leads ? everybody() : myHand() ? mine(myHand()!) : isMine(sessionNow()?.hostId) ? host : ask()}
     ${error ? html`<p class="err-line" role="alert">${error}</p>` : html`<p class="status" role="status">${status}</p>`}
   `
 }
@@ -190,6 +190,9 @@ function ageOf(raised: string): string {
   const minutes = Math.floor((Date.now() - ms(raised)) / MINUTE)
   return minutes < 1 ? 'just now' : minutes === 1 ? '1 min' : `${minutes} mins`
 }
+
+/** Whose right to lead has ended. */
+const host = html`<p>You are the host of this class.</p>`
 
 const ask = () => html`
   <form id="lhForm" class="say" @submit=${(event: Event) => {

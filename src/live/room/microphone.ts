@@ -78,7 +78,8 @@ export async function toggleMicrophone(): Promise<void> {
   try {
     await setMicrophone(!isOn('microphone'))
   } catch (error) {
-    tellProblem(visit, (error as Error).message)
+    // A camera that does not start says so in its picture.
+    if (visit.state !== 'error') tellProblem(visit, (error as Error).message)
   }
   isBusy = false
   redraw()
@@ -101,8 +102,8 @@ async function turnOn(visit: Visit): Promise<void> {
     throw new Error('Your microphone is off. Raise your hand and wait for the host to invite you.')
   if (!visit.room) {
     if (!isHost()) throw new Error('Start the camera preview or join the live first.')
-    if (await prepare()) await own('microphone')!.unmute()
-    return
+    if (!(await prepare())) throw new Error(visit.error || 'Microphone setup failed.')
+    return own('microphone')!.unmute()
   }
   await whileAllowed('A moderator has locked your microphone.', async () => {
     if (own('microphone')) return own('microphone')!.unmute()
