@@ -89,8 +89,8 @@ language sql stable security definer set search_path = public, app, pg_temp as $
 $$;
 grant execute on function app.comes_too_late to authenticated;
 
--- Others may have seen a photo that has been taken away since, and their browsers go on showing it. So no other one gets its
--- name: moderators would approve what they have not seen.
+-- Others may have seen a photo that a member has taken away since, and their browsers go on showing it. So no other one gets
+-- its name: moderators would approve what they have not seen.
 create table app.former_photos (name_hash uuid primary key);
 create function app.keep_photo_name() returns trigger
 language plpgsql security definer set search_path = app, pg_temp as $$
@@ -99,7 +99,8 @@ begin
   return null;
 end $$;
 create trigger keep_photo_name after delete on storage.objects
-  for each row when (old.bucket_id = 'photos' and old.metadata ? 'size') execute function app.keep_photo_name();
+  for each row when (old.bucket_id = 'photos' and old.metadata ? 'size' and auth.uid() is not null)
+  execute function app.keep_photo_name();
 
 -- The storage service looks at a bucket's types and size only where a file is sent, not where a member copies one, and asks
 -- for their rights only when an upload begins. So the row that it writes once the bytes are there is looked at too.
