@@ -119,7 +119,7 @@ async function write(id: string, send: () => ReturnType<typeof call>): Promise<P
     const stored = await storeBy<Answer>(id, send)
     if (member !== uid()) return null
     isRefused = stored.refused !== undefined
-    const { poll } = rowOf(stored)
+    const { poll } = rowOf(stored, NOT_DONE)
     const polls = voting.polls.map((one) => (one.id === poll.id ? poll : one))
     Object.assign(voting, { polls, confirming: '', asking: null, status: '', loadedAt: 0 })
     return poll
