@@ -11,10 +11,12 @@
 --              "waits" true, for what reading does not end
 --              "answers" buttons in place of the way there, each with a "label" and "marks"
 
--- The start of a text in one line, for a notice.
+-- The start of a text in one line, for a notice. The last sign goes, with its marks: of an emoji or a flag only a part
+-- may be there.
 create function app.in_short(p_text text, p_most int) returns text
 language sql immutable as $$
-  select case when char_length(line) > p_most then rtrim(regexp_replace(left(line, p_most), '.[\u0300-\u036f]*$', '')) || '…'
+  select case when char_length(line) > p_most then rtrim(regexp_replace(left(line, p_most), '([\U0001f1e6-\U0001f1ff]+'
+      '|.([\u0300-\u036f\u20e3\ufe0f\U0001f3fb-\U0001f3ff\U000e0020-\U000e007f]|\u200d.)*\u200d?)$', '')) || '…'
     else line end
   from (select trim(regexp_replace(left(p_text, 5 * p_most), '\s+', ' ', 'g')) as line) flat
 $$;

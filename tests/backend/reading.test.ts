@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toThread } from '../../src/core/backend/rows.ts'
 import { type Listing, listedPosts } from '../../src/feed/rules.ts'
-import { mentions } from '../../src/lib/text.ts'
+import { fold, mentions } from '../../src/lib/text.ts'
 import { openTown, signedIn, type Town, visitor } from './town.ts'
 
 let town: Town
@@ -111,6 +111,33 @@ test('a word is found without its marks, with them, and with the marks typed sep
   expect((await ask(signedIn(bola), 'tav_posts($1, $2, $3)', 'latest', 'all', 'akara')).posts).toEqual([])
   await town.sql('delete from threads where id = $1', [post!.id])
   await town.sql(`update profiles set area = 'Ferun' where id = $1`, [ada])
+})
+
+test('page and database read the letters of every keyboard alike, and cut none in half', async () => {
+  const typed = [
+    'Ọ̀ṣun Ọ̀kẹ́',
+    'o\u0329\u0300s\u0329un',
+    'Ade´s',
+    'ade`s',
+    '𝗔𝗱𝗲 𝓞𝓴𝓮',
+    'Ａｄｅ',
+    'Ade\u00a0‑ Ọba',
+    'Oke–Odo',
+    'ﬁsh…',
+  ]
+  const [read] = await town.sql<{ folded: string[] }>(
+    'select array(select app.fold(one) from unnest($1::text[]) with ordinality t (one, n) order by n) as folded',
+    [typed],
+  )
+  expect(read!.folded).toEqual(typed.map(fold))
+
+  const signs = ['a', '👨‍👩‍👧', '🇳🇬', '👍🏿', 'ọ̀'.normalize('NFD'), '❤️', '🏴󠁧󠁢󠁷󠁬󠁳󠁿', 'z']
+  const whole = signs.map((_, count) => signs.slice(0, count).join(''))
+  const cuts = await town.sql<{ start: string }>(
+    `select rtrim(app.in_short($1, n), '…') as start from generate_series(1, char_length($1) - 1) n`,
+    [signs.join('')],
+  )
+  expect(cuts.filter(({ start }) => !whole.includes(start))).toEqual([])
 })
 
 test('the board brings the newest posts and reposts, with the people, counts and marks of their cards', async () => {
