@@ -401,6 +401,9 @@ begin
   if new.youtube_id !~ '^[A-Za-z0-9_-]{11}$' then
     raise exception 'That is no link to a YouTube video.';
   end if;
+  if tg_op = 'INSERT' or (new.title, new.description, new.summary) <> (old.title, old.description, old.summary) then
+    perform app.check_respect(concat_ws(E'\n', new.title, new.description, new.summary));
+  end if;
   return new;
 end $$;
 create trigger check_live_texts before insert or update on public.live_sessions

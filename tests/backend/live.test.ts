@@ -201,6 +201,7 @@ test('a yes is good for one session, and the link lets its guest in once the hos
   const change = (set: string) =>
     town.try(host, `update live_sessions set ${set} where id = '${made}' returning status`)
   expect(await change(`status = 'ended'`)).toMatch('already planned')
+  expect(await change(`title = 'Cocoa for idiots'`)).toMatch('Please keep it respectful')
   await town.as(host, `update live_sessions set status = 'live' where id = '${made}'`)
   expect(await change(`status = 'ended', next_meeting_at = now()`)).toBe('Choose a future meeting date.')
   await town.as(host, `update live_sessions set status = 'ended' where id = '${made}'`)
