@@ -150,3 +150,29 @@ test('of two payments for one ticket, heard in the same moment, one goes back', 
     expect(await town.sql(back, [event!.id])).toHaveLength(1)
   }
 })
+
+test('limited staff approve nothing that its author is changing in this moment', async () => {
+  const { id: helper } = await town.member()
+  await town.sql(
+    `insert into app.staff_access (member_id, title, duties, accepted_at) values ($1, 'Helper', '{content}', now())`,
+    [helper],
+  )
+  const author = await town.caller()
+  const read = { title: 'Goats', body: 'Call 0803 123 4567', images: [] }
+  const [post] = await town.as<{ id: string }>(
+    author,
+    'insert into threads (title, body) values ($1, $2) returning id',
+    [read.title, read.body],
+  )
+  const data = { ...read, id: post!.id, status: 'visible', reason: 'A number of a shop' }
+  let approval: Promise<unknown> | undefined
+  await town.ground.database.asCaller(author, async (query) => {
+    await query(`select tav_edit_update($1, 'You are all idiots')`, [post!.id])
+    approval = ask(helper, `tav_staff_work('post_status', $1)`, data).catch((error) => error.message)
+    await expect
+      .poll(() => town.sql(`select from pg_stat_activity where wait_event_type = 'Lock'`))
+      .toHaveLength(1)
+  })
+  expect(await approval).toMatch('This was changed a moment ago.')
+  expect(await town.sql('select status from threads where id = $1', [post!.id])).toEqual([{ status: 'held' }])
+})
