@@ -48,10 +48,13 @@ async function asShown(table: 'threads' | 'replies', id: string) {
 
 export async function dismissReports({ dataset }: HTMLElement): Promise<void> {
   const [type = '', id = ''] = dataset.key!.split(':')
+  const latest = () =>
+    state.reports.filter((one) => one.target_type === type && one.target_id === id).at(-1)?.created_at
+  const read = latest()
   await resolveReports(type, id)
   await loadReview()
-  const isLeft = state.reports.some((one) => one.target_type === type && one.target_id === id)
-  toast(isLeft ? 'That did not work. Please try again.' : 'Report dismissed')
+  if (!latest()) return toast('Report dismissed')
+  toast(latest() === read ? 'That did not work. Please try again.' : 'Somebody has reported this once more.')
 }
 
 export async function addWord(event: Event): Promise<void> {

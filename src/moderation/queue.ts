@@ -94,14 +94,16 @@ async function readQueue(): Promise<boolean> {
 }
 
 /**
- * Closes all open reports about one thing. The rows say nothing: another moderator may have been faster.
- * What `loadReview` reads next tells whether any is left.
+ * Closes all open reports about one thing, but none that has come since the moderator has read them. The rows say nothing:
+ * another moderator may have been faster. What `loadReview` reads next tells whether any is left.
  */
 export async function resolveReports(type: string, id: string): Promise<void> {
-  await state
+  const latest = state.reports.filter((one) => one.target_type === type && one.target_id === id).at(-1)
+  const open = state
     .sb!.from('reports')
     .update({ resolved_at: new Date().toISOString(), resolved_by: uid() })
     .eq('target_type', type)
     .eq('target_id', id)
     .is('resolved_at', null)
+  await (latest ? open.lte('created_at', latest.created_at) : open)
 }

@@ -74,7 +74,8 @@ begin
     return null;
   end if;
   -- So far only a private message was reported. Now the member tells it themselves.
-  update reports set reason = new.reason, details = left(concat_ws(E'\n', nullif(new.details, ''), details), 700)
+  update reports set reason = new.reason, details = left(concat_ws(E'\n', nullif(new.details, ''), details), 700),
+    created_at = now()
   where reporter_id = auth.uid() and target_type = new.target_type and target_id = new.target_id
     and split_part(details, E'\n', 1) like '%' || app.ask_the_reporter();
   if found then
@@ -125,7 +126,7 @@ begin
     do update set reason = excluded.reason, details = told, created_at = now(), resolved_at = null, resolved_by = null
     where known.resolved_at is not null;
   if not found then
-    update reports set details = concat_ws(E'\n', nullif(details, ''), told)
+    update reports set details = concat_ws(E'\n', nullif(details, ''), told), created_at = now()
     where reporter_id = auth.uid() and target_type = 'member' and target_id = p_author
       and position(told in details) = 0 and char_length(details) <= 500;
   end if;

@@ -322,9 +322,9 @@ begin
     update threads set pinned = coalesce((p_data ->> 'pinned')::boolean, false)
     where id = wanted and status = 'visible' returning author_id into concerned;
   elsif p_action = 'report_resolve' then
-    -- Somebody else may have closed it meanwhile.
+    -- Somebody else may have closed it meanwhile. What the reporter has added since is still to be read.
     update reports r set resolved_at = coalesce(resolved_at, now()), resolved_by = coalesce(resolved_by, auth.uid())
-    where id = wanted and not app.is_about_me(r) returning case target_type when 'member' then target_id else reporter_id end into concerned;
+    where id = wanted and not app.is_about_me(r) and details = coalesce(p_data ->> 'details', details) returning case target_type when 'member' then target_id else reporter_id end into concerned;
   end if;
   if concerned is null then
     raise exception 'This is no longer here. Refresh the list.';

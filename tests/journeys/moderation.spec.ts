@@ -262,6 +262,34 @@ test('reports that could not be read are not shown as none', async ({ town, memb
   await expect(page.getByRole('alert').filter({ hasText: 'could not be loaded' })).toBeHidden()
 })
 
+test('what somebody reports in the instant of a dismissal is not dismissed with it', async ({
+  town,
+  memberPage,
+}) => {
+  const [girl, boy, man] = [
+    await town.member(),
+    await town.member(),
+    await town.member({ surname: 'Waiting' }),
+  ]
+  const report = (who: typeof girl, words: string) =>
+    town.as(
+      who,
+      `insert into reports (target_type, target_id, reason, details) values ('member', $1, 'threat', $2)`,
+      [man.id, words],
+    )
+  await report(girl, 'He calls me names')
+  const page = await memberPage(await town.member({ moderator: true }))
+  await openReview(page)
+  await page.route('**/rest/v1/reports*', async (route) => {
+    if (route.request().method() === 'PATCH') await report(boy, 'He waits after school')
+    await route.continue()
+  })
+  await item(page, 'He calls me names').getByRole('button', { name: 'Dismiss report' }).click()
+  await expect(said(page)).toHaveText('Somebody has reported this once more.')
+  await expect(item(page, 'He waits after school')).toBeVisible()
+  await expect(page.getByText('He calls me names')).toBeHidden()
+})
+
 test('a warning reaches the open page and waits until it is understood', async ({ town, memberPage }) => {
   const ada = await town.member({ surname: 'Warned' })
   await town.sql("insert into warnings (user_id, message) values ($1, 'Be kind to visitors.')", [ada.id])

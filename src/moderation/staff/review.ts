@@ -89,6 +89,6 @@ function reportItem(report: ReportRow) {
     <p class="as-written">
       ${closeGaps(target_body) || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
     </p>
-    <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id })}</div>
+    <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id, details })}</div>
   </article>`
 }
