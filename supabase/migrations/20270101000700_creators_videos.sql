@@ -717,14 +717,13 @@ end $$;
 -- that nobody has offered for a day: an address that their owner has signed would show them to the whole world, unseen.
 create function public.vantu_leftovers() returns setof text
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select name from storage.objects file
-  where bucket_id = 'creator-review' and app.is_moderator() and (
-    exists (
-      select from vantu_videos
-      where status in ('rejected', 'removed') and (storage_path = file.name or thumb_path = file.name))
-    or created_at < now() - interval '1 day' and not exists (
-      select from vantu_videos where storage_path = file.name or thumb_path = file.name)
-  )
+  select name
+  from storage.objects file
+  left join vantu_videos film on film.storage_path = name
+  left join vantu_videos pictured on pictured.thumb_path = name
+  where bucket_id = 'creator-review' and app.is_moderator()
+    and coalesce(
+      coalesce(film.status, pictured.status) in ('rejected', 'removed'), file.created_at < now() - interval '1 day')
   limit 1000
 $$;
 grant execute on function public.vantu_leftovers to authenticated;
