@@ -135,10 +135,7 @@ export const state = {
   session: null as Session | null,
   /** The saved session has been read: from now on "nobody" means a visitor. */
   authResolved: false,
-  /**
-   * Says "is a moderator", whatever its name: a row in `admins` and two-step login confirmed in this sign-in. The site's
-   * owner is known by `staff.owner_account`.
-   */
+  /** A row in `admins` and two-step login confirmed in this sign-in. The site's owner is known by `staff.owner_account`. */
   isModerator: false,
   /** The standing below has been read for this member. */
   meLoaded: false,

@@ -194,15 +194,9 @@ grant execute on function app.has_entries to authenticated;
 create policy "moderators delete what has not opened" on public.challenges for delete to authenticated
   using ((select app.is_moderator()) and opens_at > now() and not app.has_entries(id));
 
-create or replace function app.challenge_entry_exists(p_id uuid) returns boolean
-language plpgsql stable security definer set search_path = public, app, pg_temp as $$
-begin
-  return exists (select from challenge_entries where id = p_id and status = 'visible' and poll_choice is null);
-end $$;
-
-create or replace function app.challenge_entrant(p_id uuid) returns uuid
+create function app.target_challenge_entry(p_id uuid, out author uuid, out is_shown boolean)
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select author_id from challenge_entries where id = p_id
+  select author_id, status = 'visible' and poll_choice is null from challenge_entries where id = p_id
 $$;
 
 create function app.is_entered(p_path text) returns boolean

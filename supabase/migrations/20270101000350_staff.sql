@@ -280,7 +280,7 @@ $$;
 -- What somebody has reported about staff is for others to read and to close.
 create function app.is_about_me(p_report public.reports) returns boolean
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select not app.may_judge(app.reported_member(p_report.target_type, p_report.target_id))
+  select not app.may_judge((app.reported_thing(p_report.target_type, p_report.target_id)).author)
 $$;
 
 -- The oldest first: they have waited longest.

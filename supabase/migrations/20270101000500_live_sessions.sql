@@ -163,14 +163,9 @@ create policy "those who are in, and moderators, read" on public.live_sessions f
   );
 grant select on public.live_sessions to authenticated;
 
--- Reports about a class need one that is there.
-create or replace function app.live_exists(p_id uuid) returns boolean
+create function app.target_live(p_id uuid, out author uuid, out is_shown boolean)
 language sql stable security definer set search_path = public, app, pg_temp as $$
-  select exists (select from live_sessions where id = p_id)
-$$;
-create or replace function app.live_host(p_id uuid) returns uuid
-language sql stable security definer set search_path = public, app, pg_temp as $$
-  select host_id from live_sessions where id = p_id
+  select host_id, true from live_sessions where id = p_id
 $$;
 
 -- Open pages hear what concerns them: the member, if one is named, and whoever manages the session.

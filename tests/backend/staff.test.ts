@@ -316,23 +316,16 @@ test('reports about staff are for others, whatever was reported', async () => {
       insert into challenge_entries (challenge_id, author_id, body) select id, '${me}', 'Mine' from challenge returning id`,
   }
   const kinds = await town.sql<{ kind: string }>(
-    `select (regexp_matches(pg_get_constraintdef(oid), '''([a-z_]+)''', 'g'))[1] as kind
-     from pg_constraint where conname = 'reports_target_type_check'`,
+    `select substr(proname, 8) as kind from pg_proc where proname like 'target\\_%' and pronamespace = 'app'::regnamespace`,
   )
-  expect(kinds.map(({ kind }) => kind)).toEqual(expect.arrayContaining(Object.keys(mine)))
-  for (const { kind } of kinds) {
-    const [target] = await town.sql(mine[kind] ?? 'select gen_random_uuid() as id')
-    const report = town.as<{ id: string }>(
+  expect(kinds.map(({ kind }) => kind).sort()).toEqual(Object.keys(mine).sort())
+  for (const [kind, make] of Object.entries(mine)) {
+    const [target] = await town.sql(make)
+    await town.as(
       signedIn(author),
       `insert into reports (target_type, target_id, reason) values ($1, $2, 'spam')`,
       [kind, target!.id],
     )
-    // Only what nobody can report yet needs no answer to whose it is.
-    if (!mine[kind]) {
-      await expect(report, kind).rejects.toThrow('no longer here')
-      continue
-    }
-    await report
     const [made] = await town.sql('select id from reports where target_id = $1', [target!.id])
     const close = { id: made!.id, reason }
     const reported = async (caller: string) => JSON.stringify(await work(caller, 'reports'))
