@@ -11,6 +11,7 @@ import { fmtHere, ms } from '../lib/time'
 import { attributes } from '../ui/attributes'
 import { draw } from '../ui/draw'
 import { timeAgo } from '../ui/time-ago'
+import { bothPhotos } from './both-photos'
 import { addWord } from './decide'
 import { held, queueFailed } from './queue'
 import { commentItem, entryItem, groupReports, postItem, type ReportGroup, type ReviewItem } from './rules'
@@ -105,7 +106,7 @@ const picture = (path: string) =>
   isVideo(path)
     ? html`<video class="rev-photo" src=${photoUrl(path)} controls playsinline preload="metadata"></video>`
     : html`<button class="ph rev-photo" type="button" data-photo=${path} aria-label="Open photo">
-        <img src=${photoUrl(path)} alt="" loading="lazy" />
+        ${bothPhotos(path, '')}
       </button>`
 
 function buttons({ type, id, threadId, address, control, status, authorId }: ReviewItem, key?: string) {

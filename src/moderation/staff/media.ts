@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { photoUrl } from '../../core/people/people'
+import { bothPhotos } from '../both-photos'
 
 /** The first photos and clips of something that staff look at. */
 export const media = (paths: string[]) =>
@@ -9,6 +10,6 @@ export const media = (paths: string[]) =>
         .map((path) =>
           /\.(mp4|webm|mov|m4v)$/i.test(path)
             ? html`<video src=${photoUrl(path)} controls playsinline preload="metadata"></video>`
-            : html`<img src=${photoUrl(path)} alt="Uploaded media for this listing or post" loading="lazy" />`,
+            : bothPhotos(path, 'Uploaded media for this listing or post'),
         )}</div>`
     : nothing
