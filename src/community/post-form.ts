@@ -29,7 +29,7 @@ export function closePostForm(): void {
 }
 
 export function openPostForm<Fields extends Typed>(form: PostForm<Fields>): void {
-  if (!requireWrite()) return
+  if (!requireWrite(() => openPostForm(form))) return
   const { head, empty, button, write, refused } = form
   const kept = keptForm<Fields>(form.name, () => empty)
 

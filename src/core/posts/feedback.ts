@@ -60,7 +60,7 @@ async function send(event: SubmitEvent, dialog: Dialog): Promise<void> {
   event.preventDefault()
   const { kind, details } = typed.values
   const text = details.trim()
-  if (!requireProfile()) return dialog.close()
+  if (!requireProfile(openFeedback)) return dialog.close()
   if (text.length < 5) return dialog.draw(form(dialog, 'Please write at least 5 characters.'))
   try {
     // The composer's code may still have to come.
