@@ -709,8 +709,14 @@ begin
   return query
     select r.id, v.id, v.thumb_path, v.storage_path, app.display_name(v.creator_id), v.caption, r.reason,
       (select display_name from profiles where id = r.reporter_id), r.details, v.status
-    from video_reports r join vantu_videos v on v.id = r.video_id
-    where r.closed_at is null order by r.created_at desc limit app.page_size(p_limit);
+    from (
+      select * from video_reports report where report.closed_at is null
+      -- One after the other from each reporter: nobody pushes those of others off the list.
+      order by row_number() over (partition by report.reporter_id order by report.created_at desc), report.created_at desc
+      limit app.page_size(p_limit)
+    ) r
+    join vantu_videos v on v.id = r.video_id
+    order by r.created_at desc;
 end $$;
 
 -- Files of refused videos that are still there: the line broke before the moderator's page had taken them away. And films

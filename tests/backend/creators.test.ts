@@ -321,3 +321,17 @@ test.each(['tav_creator_review_queue()', 'vantu_admin_queue()', 'vantu_admin_wit
     )
   },
 )
+
+test('nobody’s reports push those of others off the desk', async () => {
+  const [troll, girl] = [(await town.member()).id, (await town.member()).id]
+  const video = await publish()
+  const report = `insert into app.video_reports (video_id, reporter_id, reason, details, created_at)
+    select $1, $2, 'other', $3, now() - n * interval '1 second' from generate_series($4::int, $5::int) n`
+  await town.sql(report, [video, girl, 'This is me', 100, 100])
+  await town.sql(report, [video, troll, 'Ha', 1, 60])
+  const desk = await town.as<{ details: string }>(
+    people.moderator!,
+    'select details from vantu_admin_queue(60)',
+  )
+  expect(desk.map(({ details }) => details)).toContain('This is me')
+})
