@@ -155,6 +155,8 @@ declare
   me uuid := app.require_write('selling');
   wanted uuid := coalesce(p_item, p_id, gen_random_uuid());
   item tav_market_items := app.listing_of(p_data);
+  words text := concat_ws(
+    E'\n', item.title, item.condition, item.location, item.details, item.business_name, item.export_details);
   known tav_market_items;
 begin
   select * into known from tav_market_items where id = wanted for update;
@@ -170,13 +172,11 @@ begin
   if not app.is_media(item.images, me, 4) then
     raise exception 'Choose photos of your own.';
   end if;
-  perform app.check_respect(concat_ws(E'\n', item.title, item.condition, item.location, item.details, item.business_name,
-    item.export_details));
+  perform app.check_respect(words);
   -- Below 18 buyers and sellers write by chat: a child's number is not for all members.
   if app.is_minor(me) then
     item.phone := '';
-    if app.has_phone(concat_ws(
-      E'\n', item.title, item.condition, item.location, item.details, item.business_name, item.export_details)) then
+    if app.has_phone(words) then
       raise exception 'Please leave phone numbers out. Members write to you by chat.';
     end if;
   end if;

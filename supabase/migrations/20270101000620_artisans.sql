@@ -130,6 +130,7 @@ language plpgsql security definer set search_path = public, app, pg_temp as $$
 declare
   me uuid := app.neighbour();
   item artisans;
+  words text;
 begin
   perform app.require_write('selling');
   if (select blocked from artisans where user_id = me for update) then
@@ -153,13 +154,11 @@ begin
   item.phone := app.typed(p_data, 'phone', 'Your phone number', 0, 30);
   item.description := app.typed(p_data, 'description', 'Your description', 10, 400);
   item.availability := app.typed(p_data, 'availability', 'Your available times', 0, 80);
-  if app.has_phone(concat_ws(E'\n',
-    item.business_name, item.other_work, item.address, item.description, item.availability))
-  then
+  words := concat_ws(E'\n', item.business_name, item.other_work, item.address, item.description, item.availability);
+  if app.has_phone(words) then
     raise exception 'Please keep phone numbers in the phone field.';
   end if;
-  perform app.check_respect(concat_ws(E'\n',
-    item.business_name, item.other_work, item.address, item.phone, item.description, item.availability));
+  perform app.check_respect(concat_ws(E'\n', words, item.phone));
   -- Below 18 members write by chat: a child's number is not for all of them.
   if app.is_minor(me) then
     item.phone := '';
