@@ -295,7 +295,7 @@ end $$;
 -- The service for tables and functions calls this before each request, as `hosted.sql` tells it. What only reads may
 -- count nothing, and server functions have the site's own key.
 create function app.count_request() returns void
-language plpgsql security definer set search_path = app as $$
+language plpgsql security definer set search_path = app, pg_temp as $$
 begin
   if current_setting('transaction_read_only') = 'off' and current_setting('role') <> 'service_role' then
     perform app.count_try(coalesce(auth.uid()::text, app.network()));
@@ -346,7 +346,7 @@ end $$;
 
 -- For long texts that nobody counts: a program would fill the database with them, which then takes no more from anybody.
 create function app.keep_text_pace(p_text text) returns void
-language sql security definer set search_path = app as $$
+language sql security definer set search_path = app, pg_temp as $$
   select app.keep_pace('letters', 1000000, '1 day', char_length(p_text))
 $$;
 

@@ -42,7 +42,7 @@ values ('photos', 'photos', true, 52428800, array[
   'image/jpeg', 'image/png', 'image/webp', 'image/gif', 'video/mp4', 'video/webm', 'video/quicktime']);
 
 create function app.have_arrived(p_photos text[]) returns boolean
-language sql stable security definer set search_path = storage as $$
+language sql stable security definer set search_path = storage, pg_temp as $$
   select not exists (
     select from unnest(p_photos) path where not exists (select from objects where bucket_id = 'photos' and name = path))
 $$;

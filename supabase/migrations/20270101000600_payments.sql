@@ -288,6 +288,6 @@ grant execute on function public.srv_payment_unheard, public.srv_payments_due to
 
 -- Anybody can begin a payment. Those that were never paid go after a month, unless moderators still look after them.
 create function app.job_forget_payments(p_now timestamptz default now()) returns void
-language sql security definer set search_path = app as $$
+language sql security definer set search_path = app, pg_temp as $$
   delete from payments where state = 'begun' and created_at < p_now - interval '1 month' and trouble is null
 $$;

@@ -56,7 +56,7 @@ create index on app.arena_players (member_id);
 
 -- Whoever deletes their account while it is their turn holds nobody up.
 create function app.end_lost_turn() returns trigger
-language plpgsql security definer set search_path = app as $$
+language plpgsql security definer set search_path = app, pg_temp as $$
 begin
   update arenas set current_id = null, deadline = null, paused_seconds = null
   where id = old.arena_id and current_id = old.member_id;
@@ -181,7 +181,7 @@ end $$;
 
 -- In a debate all members of the team with more points, both teams on a draw; else whoever has most.
 create function app.arena_winners(p_arena app.arenas) returns uuid[]
-language sql stable security definer set search_path = app as $$
+language sql stable security definer set search_path = app, pg_temp as $$
   select array_agg(member_id order by joined_at, member_id)
   from (
     select *, rank() over (order by total desc) as place
