@@ -6,7 +6,7 @@ import { readAgain } from '../core/posts/forum'
 import { type Reply, state, type Thread } from '../core/state'
 import { byId } from '../ui/draw'
 import { toast } from '../ui/toast'
-import { loadReview, resolveReports } from './queue'
+import { latestReport, loadReview, resolveReports } from './queue'
 import { filterWord } from './rules'
 
 // What a moderator decides on the review page and beside posts and comments.
@@ -48,13 +48,12 @@ async function asShown(table: 'threads' | 'replies', id: string) {
 
 export async function dismissReports({ dataset }: HTMLElement): Promise<void> {
   const [type = '', id = ''] = dataset.key!.split(':')
-  const latest = () =>
-    state.reports.filter((one) => one.target_type === type && one.target_id === id).at(-1)?.created_at
-  const read = latest()
+  const read = latestReport(type, id)
   await resolveReports(type, id)
   await loadReview()
-  if (!latest()) return toast('Report dismissed')
-  toast(latest() === read ? 'That did not work. Please try again.' : 'Somebody has reported this once more.')
+  const left = latestReport(type, id)
+  if (!left) return toast('Report dismissed')
+  toast(left === read ? 'That did not work. Please try again.' : 'Somebody has reported this once more.')
 }
 
 export async function addWord(event: Event): Promise<void> {

@@ -98,12 +98,16 @@ async function readQueue(): Promise<boolean> {
  * another moderator may have been faster. What `loadReview` reads next tells whether any is left.
  */
 export async function resolveReports(type: string, id: string): Promise<void> {
-  const latest = state.reports.filter((one) => one.target_type === type && one.target_id === id).at(-1)
+  const latest = latestReport(type, id)
   const open = state
     .sb!.from('reports')
     .update({ resolved_at: new Date().toISOString(), resolved_by: uid() })
     .eq('target_type', type)
     .eq('target_id', id)
     .is('resolved_at', null)
-  await (latest ? open.lte('created_at', latest.created_at) : open)
+  await (latest ? open.lte('created_at', latest) : open)
 }
+
+/** When the last open report about one thing came. */
+export const latestReport = (type: string, id: string) =>
+  state.reports.filter((one) => one.target_type === type && one.target_id === id).at(-1)?.created_at

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { photoUrl } from '../../core/people/people'
+import { isVideo } from '../../lib/media'
 import { bothPhotos } from '../both-photos'
 
 /** The first photos and clips of something that staff look at. */
@@ -8,7 +9,7 @@ export const media = (paths: string[]) =>
     ? html`<div class="st-media">${paths
         .slice(0, 4)
         .map((path) =>
-          /\.(mp4|webm|mov|m4v)$/i.test(path)
+          isVideo(path)
             ? html`<video src=${photoUrl(path)} controls playsinline preload="metadata"></video>`
             : bothPhotos(path, 'Uploaded media for this listing or post'),
         )}</div>`
