@@ -139,8 +139,12 @@ export function makeBody({ positions, indices, shades, joints }: BodyData): THRE
     body.addGroup(start, triangles[part].length, i)
     start += triangles[part].length
   }
-  const attribute = (name: string, size: number, of: (corner: number, i: number) => ArrayLike<number>) => {
-    const list = new Float32Array(corners.length * size)
+  const attribute = (
+    name: string,
+    size: number,
+    of: (corner: number, i: number) => ArrayLike<number>,
+    list: Float32Array | Uint16Array = new Float32Array(corners.length * size),
+  ) => {
     for (const [i, corner] of corners.entries()) list.set(of(corner, i), i * size)
     body.setAttribute(name, new THREE.BufferAttribute(list, size))
   }
@@ -156,12 +160,7 @@ export function makeBody({ positions, indices, shades, joints }: BodyData): THRE
   })
   attribute('color', 3, (corner) => Array(3).fill(0.35 + 0.65 * shades[corner]!))
   attribute('skinWeight', 4, (corner) => held[corner]!.map(([, share]) => share))
-  const bones = new Uint16Array(corners.length * 4)
-  for (const [i, corner] of corners.entries())
-    bones.set(
-      held[corner]!.map(([bone]) => BONE[bone]),
-      i * 4,
-    )
-  body.setAttribute('skinIndex', new THREE.BufferAttribute(bones, 4))
+  const bones = (corner: number) => held[corner]!.map(([bone]) => BONE[bone])
+  attribute('skinIndex', 4, bones, new Uint16Array(corners.length * 4))
   return body
 }

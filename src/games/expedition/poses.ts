@@ -23,21 +23,21 @@ export interface Pose {
   rescued?: boolean
 }
 
+const STANDING: Required<Pose> = {
+  t: 0,
+  speed: 0,
+  aim: false,
+  armed: true,
+  aimPitch: 0,
+  shotAt: -10,
+  fallen: false,
+  downTime: 0,
+  rescued: false,
+}
+
 /** Poses one figure for one picture. Place and turn its root first. */
 export function animate(figure: Figure | Guardian, pose: Pose = {}): void {
-  const { t = 0, speed = 0, aim = false, armed = true, aimPitch = 0, shotAt = -10, ...rest } = pose
-  const whole = {
-    fallen: false,
-    downTime: 0,
-    rescued: false,
-    ...rest,
-    t,
-    speed,
-    aim,
-    armed,
-    aimPitch,
-    shotAt,
-  }
+  const whole = { ...STANDING, ...pose }
   if ('real' in figure) poseGuardian(figure, whole)
   else poseFigure(figure, whole)
   fall(figure.root, whole)

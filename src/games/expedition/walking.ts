@@ -57,7 +57,7 @@ export interface SavedWalk {
 }
 
 /** How near one has to come to a place. */
-export const REACH = 3.2
+const REACH = 3.2
 
 function world(number = 0): World {
   const { n, theme, points, rocks, trees, houses, spawn } = trail(number)
