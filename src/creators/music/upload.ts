@@ -117,8 +117,6 @@ addEventListener('beforeunload', (event) => isSending() && event.preventDefault(
 
 // ---- Sending
 
-/** The database counts them too, but only once a recording has travelled. */
-
 /** How far a recording has come: when only its words are refused, or the answer gets lost, nothing travels again. */
 interface Delivery {
   id: string
@@ -179,6 +177,7 @@ async function sendFiles(file: File | undefined, cover: File | undefined) {
     problemWithRecording(file ?? new File([], ''), isSiteOwner()) ?? (cover && problemWithCover(cover))
   if (problem || !file) throw new Failure(problem)
   if (delivery?.file !== file) {
+    // The database counts them too, but only once a recording has travelled.
     if ((await readOwn()).length >= MOST_OWN) {
       throw new Failure(TOO_MANY)
     }
