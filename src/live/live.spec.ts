@@ -75,6 +75,16 @@ test('a member asks, a moderator agrees, and the guest with the link is let in',
   for (const page of [host, guest]) await expect(page.getByText('This class has ended')).toBeVisible()
 })
 
+test('whoever asks with half a profile is led there, and their topic stays', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member({ photo: false }))
+  await openLive(page)
+  const topic = page.getByLabel('Topic for this live session')
+  await topic.fill('Cocoa farming questions')
+  await page.getByRole('button', { name: 'Ask moderator to approve this session' }).click()
+  await page.getByRole('button', { name: 'Keep browsing' }).click()
+  await expect(topic).toHaveValue('Cocoa farming questions')
+})
+
 test('what waits for a moderator shows as soon as the second step is confirmed', async ({
   town,
   memberPage,

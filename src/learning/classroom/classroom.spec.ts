@@ -213,6 +213,17 @@ test('the way back from a class leads to where it was found', async ({ town, mem
   await expect(page.getByRole('button', { name: /^Far 0/ })).toBeInViewport()
 })
 
+test('with large letters the room keeps its way out', async ({ town, memberPage }) => {
+  const tunde = await town.member()
+  const id = await makeClass(town, await host(town), 'Large', [tunde])
+  const page = await memberPage(tunde)
+  await page.goto(`/#class-${id}`)
+  await section(page, 'Homework')
+  await page.evaluate(() => document.documentElement.style.setProperty('font-size', '200%'))
+  for (const name of ['Back to class', 'Close the classroom'])
+    await expect(page.getByRole('button', { name })).toBeInViewport({ ratio: 1 })
+})
+
 test('older classes come at the end of the list, and when somebody looks for them', async ({
   town,
   memberPage,

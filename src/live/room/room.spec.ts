@@ -496,7 +496,10 @@ test('a speaker whose right could not be looked up once has the microphone back 
   await expect(unchecked).toBeHidden()
 })
 
-test('a raised hand in another class covers none of the controls', async ({ town, memberPage }) => {
+test('neither a hand in another class nor large letters take a control away', async ({
+  town,
+  memberPage,
+}) => {
   const { id, host, guest, teacher } = await classOfTwo(town, memberPage)
   const other = await planClass(town, host, [guest], { title: 'Yam storage' })
   await begin(id, teacher)
@@ -521,6 +524,9 @@ test('a raised hand in another class covers none of the controls', async ({ town
       await teacher.getByRole('button', { name }).click({ trial: true })
     await chat.click()
   }
+  await teacher.setViewportSize({ width: 390, height: 844 })
+  await teacher.evaluate(() => document.documentElement.style.setProperty('font-size', '200%'))
+  for (const one of controls) await expect(one).toBeInViewport({ ratio: 1 })
 })
 
 test('a host who has lost the line goes on recording, and gives the word', async ({ town, memberPage }) => {
