@@ -370,3 +370,15 @@ test('a word far down in a story is found, and a story withdrawn meanwhile leave
   await expect(status).toHaveText('This story is no longer in the archive.')
   await expect(page.getByRole('article')).toHaveCount(0)
 })
+
+test('a long story is printed whole', async ({ town, memberPage }) => {
+  const author = await town.member()
+  const id = await publish(town, author, 'The long road', 'We walked on until the evening came. '.repeat(200))
+  const page = await memberPage(author)
+  await page.goto(`/#heritage=${id}`)
+  const hidden = () =>
+    page.getByRole('dialog', { name: 'The long road' }).evaluate((box) => box.scrollHeight - box.clientHeight)
+  await expect.poll(hidden).toBeGreaterThan(1000)
+  await page.emulateMedia({ media: 'print' })
+  await expect.poll(hidden).toBe(0)
+})

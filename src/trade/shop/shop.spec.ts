@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible'
+import { sheets } from '../../../tests/support/sheets'
 import { shot } from '../../../tests/support/shot'
 import { expect, type JourneyTown, loseAnswers, type Member, test } from '../../../tests/support/town'
 
@@ -478,8 +479,7 @@ test('a receipt is one narrow page, and the sales open in a spreadsheet', async 
   const paper = await visitorPage()
   await paper.setContent(readFileSync(saved, 'utf8'))
   await expect(paper).toHaveTitle('R000001')
-  const pdf = await paper.pdf({ width: '96mm', height: '200mm' })
-  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1)
+  expect(sheets(await paper.pdf({ width: '96mm', height: '200mm' }))).toBe(1)
 
   await page.getByRole('button', { name: 'Print / Save PDF' }).click()
   await expect(page).toHaveTitle(/^Printed (3\d\d|400)/)
