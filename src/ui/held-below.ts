@@ -1,3 +1,5 @@
+import './held-below.css'
+
 // Bars that stay at the lower edge of the screen while the member goes on with whatever they do: a call, the music. The
 // page ends above them, and each stands on the one before.
 

@@ -14,7 +14,7 @@ export function drawDock(visit: Visit | null): void {
   }
   if (!dock) {
     dock = document.createElement('div')
-    dock.className = 'dj-dock on-sky'
+    dock.className = 'dj-dock held-bar on-sky'
     document.body.append(dock)
   }
   render(

@@ -360,7 +360,7 @@ function drawPlayer(): void {
   if (dialog) return dialog.draw(playerView(track, playing, media, isOn, isInQueue()))
   if (!dock) {
     dock = document.createElement('section')
-    dock.className = 'mu-dock on-sky'
+    dock.className = 'mu-dock held-bar on-sky'
     dock.ariaLabel = 'Viveverove mini-player'
     document.body.append(dock)
     document.body.classList.add('ss-mini-open')

@@ -128,7 +128,7 @@ function draw(): void {
   }
   if (!bar) {
     bar = document.createElement('section')
-    bar.className = 'voice-bar on-sky'
+    bar.className = 'voice-bar held-bar on-sky'
     bar.setAttribute('aria-label', 'Room voice call')
     document.body.append(bar)
   }
