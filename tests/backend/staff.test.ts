@@ -370,6 +370,9 @@ describe('a restricted member is told why', () => {
     await expect(publish()).rejects.toThrow('You have reached your limit of 1 new posts a day.')
     await town.sql(`update app.day_counts set day = day - 1 where member_id = $1`, [id])
     await publish()
+    expect(await town.sql('select count from app.day_counts where member_id = $1', [id])).toEqual([
+      { count: 1 },
+    ])
   })
 })
 
