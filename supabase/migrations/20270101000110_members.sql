@@ -205,8 +205,8 @@ begin
     raise exception 'Enter your first name and your surname, using letters only.';
   end if;
   -- "Tavro S." would be asked for nothing, and told everything. So would "T.avro S." and "Tavro-Help D.".
-  if first_name ~ '\m(tavro|arkelo|admin|moderator|support)\M'
-    or regexp_replace(first_name, '[^[:alpha:]]', '', 'g') ~ '^(tavro|arkelo|admin|moderator|support)$'
+  if concat_ws(' ', first_name, regexp_replace(first_name, '[^[:alpha:]]', '', 'g'))
+    ~ '\m(tavro|arkelo|admin|moderator|support)\M'
   then
     raise exception 'Enter your own first name. This one would look like the team''s.';
   end if;
