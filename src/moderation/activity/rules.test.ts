@@ -52,7 +52,7 @@ const lines = linesOf(activity, () => 'Daily Update')
 
 test('lines say what happened', () => {
   expect(lines.map(({ text }) => text)).toEqual([
-    `ada o. replied to market day waiting for approval “${'x'.repeat(140)}…”`,
+    `ada o. replied to market day waiting for approval “${'x'.repeat(140)}...”`,
     'bola a. liked 5 posts: market day, rain, a post and 2 more',
     'ada o. sent 1 chat message that day',
     'ada o. reported bola a. for sexual content open',
