@@ -98,13 +98,13 @@ test('a shopkeeper sets up shop, scans goods, sells them and takes a sale back',
   await scan()
   await expect(page.getByLabel('Barcode / item code')).toHaveValue('4006381333931')
   await page.getByLabel('Item name').fill('Palm oil')
-  await page.getByLabel('Selling price').fill('1,800')
+  await page.locator('#pos-price').fill('1,800')
   await page.getByLabel('Sell by').selectOption('litre')
   await page.getByLabel('Opening stock').fill('2.5')
   await page.getByRole('button', { name: 'Save item' }).click()
   await expect(status(page)).toHaveText('Enter a price with up to two decimal places.')
-  await expect(page.getByLabel('Selling price')).toBeFocused()
-  await page.getByLabel('Selling price').fill('1800')
+  await expect(page.locator('#pos-price')).toBeFocused()
+  await page.locator('#pos-price').fill('1800')
   await page.getByRole('button', { name: 'Save item' }).click()
   await expect(status(page)).toHaveText('Item saved.')
 
@@ -261,6 +261,25 @@ test('money that was checked for another quantity or price is checked again', as
   await expect(page.getByLabel('Cash received')).toHaveValue('2000000000.00')
 })
 
+test('two tills change one item, and both changes stand', async ({ town, memberPage, faults }) => {
+  faults.expect(/status of 400 .*tav_pos_product_save/)
+  const member = await keeper(town, 'Lampreye')
+  const page = await memberPage(member)
+  await openTill(page)
+  await tab(page, 'My stock')
+  await page.getByRole('button', { name: 'Edit Lamp' }).click()
+  await town.sql(`update app.shop_items set name = 'Big lamp', updated_at = now() where id = $1`, [
+    member.lamp,
+  ])
+  await page.locator('#pos-price').fill('5000')
+  await page.getByRole('button', { name: 'Save item' }).click()
+  await expect(status(page)).toHaveText('Item saved.')
+  const [item] = await town.sql('select name, price_kobo::int from app.shop_items where id = $1', [
+    member.lamp,
+  ])
+  expect(item).toEqual({ name: 'Big lamp', price_kobo: 500_000 })
+})
+
 test('a count that came too late is made again, not stored by the next tap', async ({
   town,
   memberPage,
@@ -294,7 +313,7 @@ test('changes that were never saved are not taken for the saved ones', async ({ 
   const page = await memberPage(await keeper(town, 'Morenike'))
   await openTill(page)
   const unsaved = page.getByText('Your last changes are not saved yet.')
-  const price = page.getByLabel('Selling price')
+  const price = page.locator('#pos-price')
   const edit = async () => {
     await tab(page, 'My stock')
     await page.getByRole('button', { name: 'Edit Lamp' }).click()

@@ -3,7 +3,7 @@ import { keptForm } from '../../core/forms/kept-form'
 import { byId } from '../../ui/draw'
 import { choice, field, named, tick } from '../../ui/field'
 import { changeStock, saveItem } from './data'
-import { attempt, change, itemNamed, type OpenForm, read, save, say, till } from './record'
+import { attempt, change, itemNamed, type OpenForm, read, readStored, save, say, till } from './record'
 import { codeOf, figure, isRefused, LONGEST, money, quantity, typed, UNITS } from './rules'
 import { noteOpened, unsavedNote } from './unsaved'
 
@@ -209,28 +209,41 @@ function submitItem(event: Event): void {
     const form = till.form as ItemForm
     const { id, isNew } = form
     const fields = fieldsOf(form)
-    const { values } = fields
-    const price_kobo = read('pos-price', () => {
-      const price = money(values.price)
-      if (!price || price > MOST_KOBO) throw new Error('Enter a price above zero, up to ₦1 billion.')
-      return price
-    })
-    const data = {
-      branch_id: till.branch || null,
-      name: values.name.trim(),
-      unit: values.unit,
-      price_kobo,
-      low_stock: read('pos-low_stock', () => quantity(values.low_stock)) / 1000,
-      stock: isNew ? read('pos-stock', () => quantity(values.stock)) / 1000 : 0,
-      sku: values.sku.trim() && read('pos-sku', () => codeOf(values.sku)),
-      active: isNew || values.active,
-      version: itemNamed(id)?.updated_at ?? null,
-    }
+    const data = itemIn(form)
     void save(async () => {
-      await saveItem(id, data)
+      try {
+        await saveItem(id, data)
+      } catch (error) {
+        if (isNew || !isRefused(error as Error)) throw error
+        // Another device may have changed the item: what was typed here goes over that, and the rest stays.
+        await readStored()
+        if (itemNamed(id)?.updated_at === data.version) throw error
+        await saveItem(id, itemIn(form))
+      }
       fields.forget()
     }, 'Item saved.')
   })
+}
+
+function itemIn(form: ItemForm) {
+  const { id, isNew } = form
+  const { values } = fieldsOf(form)
+  const price_kobo = read('pos-price', () => {
+    const price = money(values.price)
+    if (!price || price > MOST_KOBO) throw new Error('Enter a price above zero, up to ₦1 billion.')
+    return price
+  })
+  return {
+    branch_id: till.branch || null,
+    name: values.name.trim(),
+    unit: values.unit,
+    price_kobo,
+    low_stock: read('pos-low_stock', () => quantity(values.low_stock)) / 1000,
+    stock: isNew ? read('pos-stock', () => quantity(values.stock)) / 1000 : 0,
+    sku: values.sku.trim() && read('pos-sku', () => codeOf(values.sku)),
+    active: isNew || values.active,
+    version: itemNamed(id)?.updated_at ?? null,
+  }
 }
 
 function submitStock(event: Event): void {
