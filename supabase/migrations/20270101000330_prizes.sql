@@ -225,7 +225,8 @@ language sql stable security definer set search_path = public, app, pg_temp as $
   where earned.points > 0 and app.may_win(p.id)
     and not exists (
       select from prize_flags flag
-      where flag.user_id = p.id and flag.reason = 'fast_points' and flag.month < app.lagos_day(p_at) and coalesce(flag.cleared_at > p_at, true)
+      where flag.user_id = p.id and flag.reason = 'fast_points' and flag.month < app.lagos_day(p_at)
+        and coalesce(flag.cleared_at > p_at, true)
     )
     -- Whoever was disqualified has had their turn.
     and not exists (select from payouts where user_id = p.id and month = p_month)
@@ -328,8 +329,8 @@ begin
   end if;
   return query
     select p.id, p.month, p.place, p.amount, p.status, p.cancel_reason, p.paid_at, p.paid_by,
-      exists (select from payment_details d join vault.secrets s on s.id = d.secret_id where d.payout_id = p.id), app.is_for_minor(p), p.user_id, p.score,
-      p.week, not exists (select from members m where m.user_id = p.user_id)
+      exists (select from payment_details d join vault.secrets s on s.id = d.secret_id where d.payout_id = p.id),
+      app.is_for_minor(p), p.user_id, p.score, p.week, not exists (select from members m where m.user_id = p.user_id)
     from payouts p
     where p_all or p.user_id = auth.uid()
     order by coalesce(p.month, p.week) desc, p.place, p.status = 'cancelled';

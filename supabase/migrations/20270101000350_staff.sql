@@ -179,7 +179,8 @@ begin
   end loop;
   if tg_op = 'UPDATE' then
     update staff_access set expires_at = new.expires_at
-    where assigned_by = old.member_id and revoked_at is null and coalesce(expires_at > new.expires_at, new.expires_at is not null);
+    where assigned_by = old.member_id and revoked_at is null
+      and coalesce(expires_at > new.expires_at, new.expires_at is not null);
   end if;
   return null;
 end $$;
@@ -324,7 +325,8 @@ begin
   elsif p_action = 'report_resolve' then
     -- Somebody else may have closed it meanwhile. What the reporter has added since is still to be read.
     update reports r set resolved_at = coalesce(resolved_at, now()), resolved_by = coalesce(resolved_by, auth.uid())
-    where id = wanted and not app.is_about_me(r) and details = coalesce(p_data ->> 'details', details) returning case target_type when 'member' then target_id else reporter_id end into concerned;
+    where id = wanted and not app.is_about_me(r) and details = coalesce(p_data ->> 'details', details)
+    returning case target_type when 'member' then target_id else reporter_id end into concerned;
   end if;
   if concerned is null then
     raise exception 'This is no longer here. Refresh the list.';

@@ -52,7 +52,8 @@ begin
         'created_at', message.created_at,
         'removed_at', message.removed_at,
         'reported', exists (select from message_reports where message_id = message.id and member_id = me),
-        'reports', case when runs and message.author_id <> me then (select count(*) from message_reports where message_id = message.id) else 0 end
+        'reports', case when runs and message.author_id <> me
+          then (select count(*) from message_reports where message_id = message.id) else 0 end
       ) order by message.created_at, message.id), '[]')
       from (select * from messages where chat_id = p_group order by created_at desc, id limit 150) message
       left join profiles author on author.id = message.author_id
