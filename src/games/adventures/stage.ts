@@ -21,7 +21,10 @@ export function takeStage(section: HTMLElement, on: boolean): void {
   fullScreen(section, on)
 }
 
-/** The same for a game whose menu covers the screen too: only while it is played is it turned. `width` is the widest window that counts as a phone. */
+/**
+ * The same for a game whose menu covers the screen too: only while it is played is it turned. `width` is the widest window
+ * that counts as a phone.
+ */
 export function markStage(section: HTMLElement, on: boolean, width = 820): void {
   const isUpright = innerHeight > innerWidth && (innerWidth <= width || isTouched())
   section.classList.toggle('aha-active', on)

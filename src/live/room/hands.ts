@@ -139,9 +139,17 @@ export function handsPanel() {
   const leads = givesWord()
   return html`
     <h3>${leads ? '✋ Manage speakers' : '✋ Raise your hand'} <span class="tag">${howMany(line.count)}</span></h3>
-    ${!isLoaded ? html`<p class="status">Loading…</p>` : leads ? everybody() : myHand() ? mine(myHand()!) : isMine(sessionNow()?.hostId) ? host : ask()}
+    ${hands()}
     ${error ? html`<p class="err-line" role="alert">${error}</p>` : html`<p class="status" role="status">${status}</p>`}
   `
+}
+
+function hands() {
+  if (!isLoaded) return html`<p class="status">Loading…</p>`
+  if (givesWord()) return everybody()
+  const own = myHand()
+  if (own) return mine(own)
+  return isMine(sessionNow()?.hostId) ? host : ask()
 }
 
 /** Opens it, for those who give the word. */

@@ -220,8 +220,9 @@ async function setStatus(id: string, button: HTMLElement): Promise<void> {
   if (!read) return
   const isSet = await during(button, setEntryStatus(read, status))
   await loadEntries()
-  if (!isSet && entry() && entry()!.created_at !== read.created_at) return toast(CHANGED_MEANWHILE)
-  if (!isSet && entry()?.status !== status) {
+  const known = entry()
+  if (!isSet && known && known.created_at !== read.created_at) return toast(CHANGED_MEANWHILE)
+  if (!isSet && known?.status !== status) {
     return toast(board.failed ? UNHEARD : 'That did not work. Make sure two-step login is on.')
   }
   toast(status === 'hidden' ? 'Entry hidden. It no longer counts.' : 'Entry approved')
