@@ -149,6 +149,14 @@ test('a room goes with the member who had it, and its code brings the member bac
   await expect(page.locator('.tl-note')).toHaveText('This game has already started.')
 })
 
+/** Another member signs in on the open page. */
+const becomes = async (page: Page, member: Member) =>
+  page.evaluate(
+    ({ access_token, refresh_token }) =>
+      window.TavroCommunity.client!.auth.setSession({ access_token, refresh_token }),
+    await member.signIn(),
+  )
+
 test('an answer that comes too late shows no room to the next member', async ({ town, memberPage }) => {
   const [ada, bola, chidi] = [await town.member(), await town.member(), await town.member()]
   const code = await begunRoom(town, ada, bola)
@@ -165,12 +173,7 @@ test('an answer that comes too late shows no room to the next member', async ({ 
   await town.sql(`update app.game_rooms set state = state || '{"version": 99}' where code = $1`, [code])
   await expect.poll(() => asked).toBe(1)
 
-  await page.evaluate(
-    ({ access_token, refresh_token }) => {
-      return window.TavroCommunity.client!.auth.setSession({ access_token, refresh_token })
-    },
-    await chidi.signIn(),
-  )
+  await becomes(page, chidi)
   await expect(page.getByRole('heading', { name: 'A little adventure from home.' })).toBeVisible()
   await page.getByRole('button', { name: 'Arkelo Ludo' }).click()
   await expect(page.getByRole('button', { name: 'Create room' })).toBeVisible()
@@ -187,7 +190,8 @@ test('a practice game is played by keyboard and waits for the same member', asyn
   memberPage,
   signIn,
 }) => {
-  const page = await memberPage(await town.member())
+  const ada = await town.member()
+  const page = await memberPage(ada)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openLudo(page)
   await page.getByRole('button', { name: 'Practice on this device' }).focus()
@@ -214,7 +218,14 @@ test('a practice game is played by keyboard and waits for the same member', asyn
   await signIn(page, await town.member())
   await page.reload()
   await openLudo(page)
-  await expect(page.getByRole('button', { name: 'Practice on this device' })).toBeVisible()
+  await page.getByRole('button', { name: 'Practice on this device' }).click()
+  await expect(message).toHaveText('Practice game. Pass this device to the next player.')
+
+  // The next member's game stays theirs, also where the page was not loaded anew.
+  await becomes(page, ada)
+  await page.getByRole('button', { name: 'Arkelo Ludo' }).click()
+  await expect(seats).toHaveText(left[0])
+  await expect(message).toHaveText(left[1])
 })
 
 test('the 3D dice lie over the drawn ones until the device loses them', async ({ town, memberPage }) => {

@@ -225,7 +225,8 @@ section()?.addEventListener('submit', (event) => {
 
 practice = save.load()
 addEventListener('tavro-game-access', () => {
-  practice ??= save.load()
+  // Who has none goes on with the one on the table: it is handed round.
+  practice = save.load() ?? practice
   render()
 })
 prepareDice()
