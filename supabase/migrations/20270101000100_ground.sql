@@ -220,20 +220,13 @@ begin
   return app.has_second_step() and exists (select from settings where owner_id = auth.uid());
 end $$;
 
--- Limited staff: an adult in good standing whose accepted access lists the duty. Moderators have every duty.
+-- Limited staff: whose access is in force and lists the duty. Moderators have every duty.
 create function app.serves(p_member uuid, p_duty text) returns boolean
 language plpgsql stable security definer set search_path = public, app, pg_temp as $$
 begin
-  return not app.is_suspended(p_member) and (
-    exists (select from admins where user_id = p_member)
-    or app.is_adult(p_member) and exists (
-      select from staff_access
-      where member_id = p_member and p_duty = any (duties)
-        and accepted_at is not null and revoked_at is null and (expires_at is null or expires_at > now())
-        -- What was handed on rests while its giver is suspended or has left.
-        and (assigned_by is null or app.serves(assigned_by, 'team'))
-    )
-  );
+  return exists (select from admins where user_id = p_member) and not app.is_suspended(p_member)
+    or exists (
+      select from staff_access access where member_id = p_member and p_duty = any (duties) and app.in_force(access));
 end $$;
 
 -- The caller has it only after two-step login.

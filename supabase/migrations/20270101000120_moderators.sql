@@ -123,6 +123,17 @@ create table app.staff_access (
   assigned_by uuid
 );
 
+-- Accepted, not over, and held by an adult in good standing.
+create function app.in_force(p_access app.staff_access) returns boolean
+language plpgsql stable security definer set search_path = public, app, pg_temp as $$
+begin
+  return p_access.accepted_at is not null and p_access.revoked_at is null
+    and (p_access.expires_at is null or p_access.expires_at > now())
+    and app.is_adult(p_access.member_id) and not app.is_suspended(p_access.member_id)
+    -- What was handed on rests while its giver is suspended or has left.
+    and (p_access.assigned_by is null or app.serves(p_access.assigned_by, 'team'));
+end $$;
+
 -- What the page shows of the caller's staff standing. Compared as text between calls: nothing in it may change
 -- by itself.
 create function public.tav_staff_self() returns jsonb
@@ -142,10 +153,7 @@ begin
     return '{}';
   end if;
 
-  in_force := access.accepted_at is not null and access.revoked_at is null
-    and (access.expires_at is null or access.expires_at > now())
-    and app.is_adult(me) and not app.is_suspended(me)
-    and (access.assigned_by is null or app.serves(access.assigned_by, 'team'));
+  in_force := app.in_force(access);
   return jsonb_build_object(
     'owner_account', is_owner_account,
     'owner', app.is_owner(),
