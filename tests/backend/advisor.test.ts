@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
-// The hosted project's own advisor complains of the first three to the owner. The last one says what no server checks.
+// The hosted project's own advisor complains of the first three to the owner. The others say what no server checks.
 test.each([
   [
     'foreign key without an index',
@@ -34,6 +34,12 @@ test.each([
      where pronamespace in ('public'::regnamespace, 'app'::regnamespace) and provolatile = 'i'
        and 'i' <> all (select provolatile from pg_proc other where other.proname = called[1])
        and exists (select from pg_proc other where other.proname = called[1])`,
+  ],
+  [
+    'function with the rights of its owner that looks into temporary tables first',
+    `select proname as name from pg_proc
+     where pronamespace in ('public'::regnamespace, 'app'::regnamespace) and prosecdef
+       and ('search_path=""' = any (proconfig) or proconfig::text ~ 'pg_temp') is not true`,
   ],
 ])('there is no %s', async (_, question) => {
   expect(await town.sql(question)).toEqual([])
