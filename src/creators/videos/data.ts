@@ -115,7 +115,7 @@ export async function dropFilms(paths: (string | null | undefined)[]): Promise<v
   }
 }
 
-/** Refused films that a broken line has left behind. */
+/** Refused films that a broken line has left behind, and what nobody has offered for a day. */
 export const dropLeftovers = async () => dropFilms(await ask<string[]>('vantu_leftovers', {}))
 
 /** Films that arrived while the page was closed before it could say what they are. Another tab's may still be on its way. */
