@@ -85,6 +85,14 @@ test('whoever asks with half a profile is led there, and their topic stays', asy
   await expect(topic).toHaveValue('Cocoa farming questions')
 })
 
+test('a topic of one long word leaves the host’s buttons in their place', async ({ town, memberPage }) => {
+  const ada = await town.member()
+  const id = await planClass(town, ada, [], { title: 'Yam'.repeat(40) })
+  const page = await memberPage(ada)
+  await page.goto(`/#live-${id}`)
+  await page.getByRole('button', { name: /^Go live/ }).click({ trial: true })
+})
+
 test('what waits for a moderator shows as soon as the second step is confirmed', async ({
   town,
   memberPage,

@@ -7,7 +7,7 @@ export default {
   taps: ['data-dc', 'classes-waiting'],
   memberTaps: ['data-dc-open', 'classroom'],
   links: ['#class-'],
-  offers: { TavroDigitalClassroom: ['open'] },
+  offers: { TavroDigitalClassroom: ['open', 'close'] },
   load: () => import('./classroom'),
   watch: () => import('./awake'),
 } satisfies About
