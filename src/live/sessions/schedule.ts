@@ -56,9 +56,10 @@ export function drawLive(section: HTMLElement): void {
   const isOpen = entry !== 'closed' || isPlanning()
   // Asked in any case: a guest who was on the way in before a reload goes on.
   const ways = added('live-ways')
+  section.classList.toggle('live-menu-only', !isOpen)
   draw(
     section,
-    html`<div class="stack ${isOpen ? '' : 'live-menu-only'}">
+    html`<div class="stack">
       <div class="view-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Tavro Live</h1>
