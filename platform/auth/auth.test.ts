@@ -123,6 +123,20 @@ describe('the e-mailed link and code', () => {
   })
 })
 
+it('an account changes its address once the old and the new one have confirmed', async () => {
+  const { client } = await town.signedIn('emeka@arkelo.example')
+  const address = async () => (await client.auth.getUser()).data.user!.email
+  expect((await client.auth.updateUser({ email: 'Obi@arkelo.example' })).error).toBeNull()
+  const letters = (await town.outbox()).slice(0, 2)
+  expect(letters.map(({ to }) => to).sort()).toEqual(['emeka@arkelo.example', 'obi@arkelo.example'])
+
+  const [first, second] = letters.map(({ text }) => text.match(/http\S+/)![0])
+  expect((await open(first!)).found.message).toContain('confirm link sent to the other email')
+  expect(await address()).toBe('emeka@arkelo.example')
+  expect((await open(second!)).found.access_token).toBeTruthy()
+  expect(await address()).toBe('obi@arkelo.example')
+})
+
 describe('a session', () => {
   const renew = (refresh_token: string) => town.browser().auth.refreshSession({ refresh_token })
 

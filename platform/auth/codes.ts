@@ -12,26 +12,32 @@ export class OneTimeCodes {
     private readonly seconds: number,
   ) {}
 
-  /** A new code ends the older one. */
-  async make(query: Query, userId: string, email: string): Promise<{ code: string; linkToken: string }> {
+  /** A new code ends the older one of its type. */
+  async make(
+    query: Query,
+    userId: string,
+    email: string,
+    type: 'sign-in' | 'email_change_token_current' | 'email_change_token_new',
+  ): Promise<{ code: string; linkToken: string }> {
     const code = String(randomInt(10 ** this.digits)).padStart(this.digits, '0')
     const linkToken = this.linkToken(email, code)
     await query(
-      `insert into auth.one_time_tokens (user_id, token_type, token_hash) values ($1, 'sign-in', $2)
+      `insert into auth.one_time_tokens (user_id, token_type, token_hash) values ($1, $3, $2)
        on conflict (user_id, token_type) do update set token_hash = excluded.token_hash, created_at = now()`,
-      [userId, digest(linkToken)],
+      [userId, digest(linkToken), type],
     )
     return { code, linkToken }
   }
 
-  /** Whose link this is. It works once. */
-  async redeem(query: Query, linkToken: string): Promise<string | undefined> {
-    const [found] = await query<{ user_id: string }>(
+  /** Whose link this is, and of which type. It works once. */
+  async redeem(query: Query, linkToken: string): Promise<{ userId: string; type: string } | undefined> {
+    const [found] = await query<{ userId: string; type: string }>(
       `delete from auth.one_time_tokens
-       where token_hash = $1 and created_at > now() - make_interval(secs => $2) returning user_id`,
+       where token_hash = $1 and created_at > now() - make_interval(secs => $2)
+       returning user_id as "userId", token_type as type`,
       [digest(linkToken), this.seconds],
     )
-    return found?.user_id
+    return found
   }
 
   linkToken(email: string, code: string): string {

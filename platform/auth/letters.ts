@@ -6,13 +6,13 @@ import { escapeHtml, plainText } from '../text.ts'
 const plainLetter = `<p><a href="{{ .ConfirmationURL }}">Sign in</a></p><p>Or type this code: {{ .Token }}</p>`
 
 /**
- * The e-mail for a new account (`confirmation`) or for a known one (`magic_link`). `values` are filled in by name:
- * `{{ .Token }}`.
+ * The e-mail for a new account (`confirmation`), for a known one (`magic_link`) or about another address
+ * (`email_change`). `values` are filled in by name: `{{ .Token }}`.
  */
 export function signInLetter(
   project: string,
   config: Config,
-  kind: 'confirmation' | 'magic_link',
+  kind: 'confirmation' | 'magic_link' | 'email_change',
   values: Record<string, string>,
 ) {
   const { subject = 'Your sign-in link', content_path = `${kind}.html` } =

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono'
 import { readConfig, secretOf } from '../config.ts'
 import { type Caller, type Ground, type Query, TokenError } from '../ground.ts'
-import type { Outbox } from '../outbox.ts'
+import type { Letter, Outbox } from '../outbox.ts'
 import { isAway } from '../rest/errors.ts'
 import { shownToken } from '../tokens.ts'
 import { requirePerson } from './captcha.ts'
@@ -49,8 +49,8 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
     keepPace(c, checkCode)
     const { token = '', type = '', redirect_to } = c.req.query()
     const address = returnAddress(redirect_to, settings.siteUrl, config.auth?.additional_redirect_urls)
-    const session = await signIn(token)
-    return c.redirect(withFragment(address, session ? sessionValues(session, type) : expiredLink), 303)
+    const answer = (await signIn(token)) ?? expiredLink
+    return c.redirect(withFragment(address, 'user' in answer ? sessionValues(answer, type) : answer), 303)
   })
 
   app.use(async (c, next) => {
@@ -67,36 +67,15 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
     if (captchaSecret)
       await requirePerson(captchaSecret, textOf(record(body.gotrue_meta_security), 'captcha_token'))
 
-    const { confirmed, code, linkToken } = await database.asService(async (query) => {
+    const letter = await database.asService(async (query) => {
       if (body.create_user === false) await requireKnown(query, email)
-      const user = await findOrCreateUser(query, email, record(body.data))
-      if (settings.rateLimits) await limitLetters(query, user.id)
-      await query('update auth.users set confirmation_sent_at = now() where id = $1', [user.id])
-      return { ...user, ...(await codes.make(query, user.id, email)) }
+      const { id, confirmed } = await findOrCreateUser(query, email, record(body.data))
+      if (settings.rateLimits) await limitLetters(query, id, 'confirmation_sent_at')
+      await query('update auth.users set confirmation_sent_at = now() where id = $1', [id])
+      const code = await codes.make(query, id, email, 'sign-in')
+      return codeLetter(c, code, email, confirmed ? 'magic_link' : 'confirmation')
     })
-
-    const back = returnAddress(
-      c.req.query('redirect_to'),
-      settings.siteUrl,
-      config.auth?.additional_redirect_urls,
-    )
-    const link = new URL(`${settings.backendUrl}/auth/v1/verify`)
-    link.search = new URLSearchParams({
-      token: linkToken,
-      type: confirmed ? 'magiclink' : 'signup',
-      redirect_to: back,
-    }).toString()
-    const kind = confirmed ? 'magic_link' : 'confirmation'
-    await outbox.send({
-      to: email,
-      ...signInLetter(settings.project, config, kind, {
-        ConfirmationURL: link.href,
-        Token: code,
-        TokenHash: linkToken,
-        RedirectTo: back,
-        Email: email,
-      }),
-    })
+    await outbox.send(letter)
     return c.json({})
   })
 
@@ -127,6 +106,28 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
       return userOf(query, userId)
     })
     return c.json(user)
+  })
+
+  app.put('/user', async (c) => {
+    const email = addressOf(await read(c))
+    const letters: Letter[] = []
+    const noted = asMember(c, async (query, { userId }) => {
+      await limitLetters(query, userId, 'email_change_sent_at')
+      const { email: present } = (await userOf(query, userId))!
+      const toPresent = await codes.make(query, userId, present, 'email_change_token_current')
+      const toNew = await codes.make(query, userId, email, 'email_change_token_new')
+      letters.push(
+        codeLetter(c, toPresent, present, 'email_change'),
+        codeLetter(c, toNew, email, 'email_change'),
+      )
+      await query('update auth.users set email_change = $2, email_change_sent_at = now() where id = $1', [
+        userId,
+        email,
+      ])
+      return userOf(query, userId)
+    })
+    // The hosted service writes the row last: where the database refuses it, the letters are out all the same.
+    return c.json(await noted.finally(() => Promise.all(letters.map((letter) => outbox.send(letter)))))
   })
 
   app.post('/logout', async (c) => {
@@ -178,11 +179,40 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
 
   return app
 
+  /** The e-mail that brings a code and its link. */
+  function codeLetter(
+    c: Context<Env>,
+    { code, linkToken }: { code: string; linkToken: string },
+    to: string,
+    kind: keyof typeof LINK_TYPES,
+  ): Letter {
+    const back = returnAddress(
+      c.req.query('redirect_to'),
+      settings.siteUrl,
+      config.auth?.additional_redirect_urls,
+    )
+    const link = new URL(`${settings.backendUrl}/auth/v1/verify`)
+    link.search = new URLSearchParams({
+      token: linkToken,
+      type: LINK_TYPES[kind],
+      redirect_to: back,
+    }).toString()
+    const values = {
+      ConfirmationURL: link.href,
+      Token: code,
+      TokenHash: linkToken,
+      RedirectTo: back,
+      Email: to,
+    }
+    return { to, ...signInLetter(settings.project, config, kind, values) }
+  }
+
   /** The session that a link's token opens, unless it was used, has run out or never was. */
-  function signIn(linkToken: string): Promise<Session | undefined> {
+  function signIn(linkToken: string): Promise<Session | typeof halfConfirmed | undefined> {
     return database.asService(async (query) => {
-      const userId = await codes.redeem(query, linkToken)
+      const { userId, type } = (await codes.redeem(query, linkToken)) ?? {}
       if (!userId) return undefined
+      if (type !== 'sign-in' && !(await changeAddress(query, userId))) return halfConfirmed
       await query(
         'update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()) where id = $1',
         [userId],
@@ -203,6 +233,13 @@ export function authService({ database, settings, caller }: Ground, outbox: Outb
       throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached')
     }
   }
+}
+
+const LINK_TYPES = { confirmation: 'signup', magic_link: 'magiclink', email_change: 'email_change' }
+
+const halfConfirmed = {
+  message: 'Confirmation link accepted. Please proceed to confirm link sent to the other email',
+  sb: '',
 }
 
 const expiredLink = {
@@ -236,10 +273,26 @@ async function requireKnown(query: Query, email: string) {
   if (!known.length) throw new AuthError(422, 'otp_disabled', 'Signups not allowed for otp')
 }
 
-/** One e-mail a minute for each address. */
-async function limitLetters(query: Query, userId: string) {
+/** Takes the new address once the letters to both have been answered. */
+async function changeAddress(query: Query, userId: string): Promise<boolean> {
+  const changed = await query(
+    `update auth.users set email = email_change, email_change = ''
+     where id = $1 and not exists (
+       select from auth.one_time_tokens where user_id = $1 and token_type like 'email_change%')
+     returning id`,
+    [userId],
+  )
+  return changed.length > 0
+}
+
+/** One e-mail of a kind a minute for each account. */
+async function limitLetters(
+  query: Query,
+  userId: string,
+  sentAt: 'confirmation_sent_at' | 'email_change_sent_at',
+) {
   const [user] = await query<{ wait: number | null }>(
-    `select ceil(60 - extract(epoch from now() - confirmation_sent_at))::int as wait
+    `select ceil(60 - extract(epoch from now() - ${sentAt}))::int as wait
      from auth.users where id = $1 for update`,
     [userId],
   )
