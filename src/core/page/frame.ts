@@ -109,7 +109,10 @@ function sectionOf(place: Located): HTMLElement {
   if (place.label) section.ariaLabel = place.label
   if (place.narrow) section.classList.add('read')
   byId('soonView')!.before(section)
-  if (place.tall) fitToScreen(section)
+  if (place.tall) {
+    section.classList.add('tall')
+    fitToScreen(section)
+  }
   return section
 }
 

@@ -16,6 +16,7 @@ export function drawMenus(): void {
   document.body.classList.toggle('member-navigation-ready', Boolean(state.session))
   draw('headerButtons', sorted('header').filter(isShown).map(headerButton))
   draw('mobileCategoryPanel', menu('mobile-menu-item'))
+  draw('menuWaits', html`${tools().length ? waiting() : nothing}`)
   draw('desktopCategories', state.session ? html`<h2>Categories</h2>${menu('desktop-nav-item')}` : nothing)
 }
 
@@ -54,7 +55,7 @@ const count = (name: string) => {
   return undefined
 }
 
-/** The moderators' fold is closed most of the time, so it says itself how much waits inside. */
+/** The moderators' fold is closed most of the time, so it says itself how much waits inside, and on phones so does ☰. */
 function waiting() {
   const sum = records().reduce((sum, { waits }) => sum + (waits?.() ?? 0), 0)
   return sum ? html`<span class="count">${sum}<span class="sr"> waiting</span></span>` : nothing

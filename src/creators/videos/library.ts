@@ -73,7 +73,7 @@ export function libraryView() {
     })}
     ${
       here.feed === 'foryou' && !isFiltered
-        ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 96 : 44)}><div>${promoBar()}</div></div>`
+        ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 96 : 36)}><div>${promoBar()}</div></div>`
         : nothing
     }
     <div class="row-of">

@@ -79,7 +79,7 @@ export function drawLive(section: HTMLElement): void {
       ${
         entry === 'past'
           ? nothing
-          : html`<div class="live-switch" role="group" aria-label="Live sections">
+          : html`<div class="live-switch ${isOpen ? '' : 'cloth on-sky'}" role="group" aria-label="Live sections">
               <button class="btn primary ${isOpen ? 'on' : ''}" type="button" data-live-enter @click=${open}>🔴 Tavro Live</button>
             </div>`
       }

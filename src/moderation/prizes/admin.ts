@@ -277,7 +277,7 @@ function winner(payout: Payout) {
         >${status === 'cancelled' ? '✗' : PLACES[place]} <b>${user_id ? nameOf(user_id) : 'Member'}</b>${
           user_id ? html`${vbadge(user_id)}${obadge(user_id)}` : nothing
         }
-        ·</span
+        <span class="pz-dot">·</span></span
       >
       <span>${naira(amount)} · ${score} pts ·</span>
       ${minor ? html`<span class="pz-line"><span class="tag wait">Under 18: pay parent or guardian</span> ·</span>` : nothing}
