@@ -16,6 +16,14 @@ test.each([
   expect(actionsIn(button(attributes))).toEqual(actions)
 })
 
+test('a function that makes buttons is asked with their actions', () => {
+  const code = `const tool = (action: string, label: string, id = '') =>
+    html\`<button class="btn \${style}" type="button" data-action=\${action}>\${label}</button>\`
+  \${tool('fam-find', 'Find')} \${tool(
+    'fam-load', 'Try again')} \${other('fam-nothing')}`
+  expect(actionsIn(code)).toEqual(['fam-find', 'fam-load'])
+})
+
 test('links of the page and notices of the database lead to addresses', () => {
   const code = `html\`<a class="btn" href="#rules">Rules</a>\`
     perform app.notify(array[one], 'Come', '', 'staff', 'Open it', '#staff');

@@ -76,7 +76,15 @@ const found = (text: string, what: RegExp) =>
   [...text.matchAll(what)].map(([, ...names]) => names.find(Boolean)!)
 
 /** What a tap on the buttons of the templates goes by, unless they have a listener of their own, send a form or rest. */
-export const actionsIn = (text: string): string[] =>
+export const actionsIn = (text: string): string[] => [...fixedActions(text), ...givenActions(text)]
+
+/** Buttons that a function makes: its calls name the action first. */
+const givenActions = (text: string) =>
+  found(text, /\b(\w+) = \((\w+): string[^)]*\) =>\s*html`<button[^>]* data-action=\$\{\2\}/g).flatMap(
+    (button) => found(text, new RegExp(`\\b${button}\\(\\s*'([\\w-]+)'`, 'g')),
+  )
+
+const fixedActions = (text: string) =>
   buttonsOf(text).flatMap((tag) => {
     if (!tag.includes('type="button"') || /@click|\sdisabled|\$\{attributes\(/.test(tag)) return []
     const [, action, choice] = tag.match(/data-action=(?:"([\w-]+)"|\$\{([^}]*)\})/) ?? []
