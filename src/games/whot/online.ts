@@ -90,6 +90,7 @@ async function act(action: string, data?: object) {
 
 const bringUp = () => bringUpGame(section())
 
+/** What `tavro_whot` may say of a table that is gone. Its callers rely on these words. */
 const GONE = /not found|expired|left this game|available room/i
 
 async function leave() {
