@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../core/people/people'
+import { photoUrl } from '../core/backend/public-files'
 import { smallerOf } from '../lib/media'
 import './both-photos.css'
 

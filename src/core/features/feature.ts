@@ -14,7 +14,7 @@ export interface Entry {
   shownTo?: Who
   /** The sign with the entry's name unless set. */
   icon?: Sign
-  /** Its line in the site's menu: where, and what it says. The lines stand ten apart. */
+  /** Its line in the site's menu: where, and what it says. They stand ten apart, from 130 on what is about the member. */
   menu?: [order: number, label: string]
   /** The same under "Moderator tools", and what the site's owner reads there instead. */
   tool?: [order: number, label: string, forOwner?: string]

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../ui/icon'
-import { photoUrl } from '../people/people'
+import { photoUrl } from '../backend/public-files'
 import { type makePicker, PHOTOS } from './picker'
 import './one-photo.css'
 

@@ -24,9 +24,9 @@ export function putInPlace(
   now: Held,
   asked: Iterable<string> = [],
 ): Held & { gone: string[] } {
-  const fresh = byId(answer.posts.map(toThread))
-  const postsBefore = byId(before.threads)
-  const posts = byId(now.threads)
+  const fresh = mapOf(answer.posts.map(toThread))
+  const postsBefore = mapOf(before.threads)
+  const posts = mapOf(now.threads)
   const gone: string[] = []
   for (const id of new Set([...asked, ...fresh.keys()])) {
     if (posts.get(id) !== postsBefore.get(id)) continue
@@ -55,5 +55,5 @@ export function putInPlace(
   }
 }
 
-export const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row) => [row.id, row]))
+export const mapOf = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row) => [row.id, row]))
 export const newestFirst = (a: Thread, b: Thread) => b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1)

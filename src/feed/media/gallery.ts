@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { cardPhoto, photoUrl } from '../../core/people/people'
+import { cardPhoto, photoUrl } from '../../core/backend/public-files'
 import { isVideo } from '../../lib/media'
 import { feedVideo, ifUnplayable } from './clips'
 

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { photoUrl } from '../../core/people/people'
+import { photoUrl } from '../../core/backend/public-files'
 import { byId, draw } from '../../ui/draw'
 import './lightbox.css'
 

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
+import { photoUrl } from '../../core/backend/public-files'
 import type { Feature } from '../../core/features/feature'
-import { nameOf, photoUrl } from '../../core/people/people'
+import { nameOf } from '../../core/people/people'
 import { requireProfile } from '../../core/people/rights'
 import { state, type Thread } from '../../core/state'
 import { isVideo } from '../../lib/media'

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../../core/people/people'
+import { photoUrl } from '../../core/backend/public-files'
 import { initials, type Sponsor, safeLink } from './rules'
 
 /** The logo, or the business's initials. */

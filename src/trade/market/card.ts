@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
+import { cardPhoto } from '../../core/backend/public-files'
 import { whatsApp } from '../../core/backend/services'
-import { cardPhoto, isMine, nameOf } from '../../core/people/people'
+import { isMine, nameOf } from '../../core/people/people'
 import { isSiteAdminMe } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { fmtDate, ms } from '../../lib/time'

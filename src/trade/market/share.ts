@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { publicUrl } from '../../core/backend/config'
+import { photoUrl } from '../../core/backend/public-files'
 import { servicesFor } from '../../core/backend/services'
-import { photoUrl } from '../../core/people/people'
 import { type Dialog, openDialog } from '../../ui/dialog'
 import { EXT } from '../../ui/pictures'
 import { saveFile } from '../../ui/save-file'
