@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
+import { bothPhotos } from '../../core/backend/both-photos'
 import { photoUrl } from '../../core/backend/public-files'
 import { isVideo } from '../../lib/media'
-import { bothPhotos } from '../both-photos'
 
 /** The first photos and clips of something that staff look at. */
 export const media = (paths: string[]) =>

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { photoUrl } from '../core/backend/public-files'
-import { smallerOf } from '../lib/media'
+import { smallerOf } from '../../lib/media'
+import { photoUrl } from './public-files'
 import './both-photos.css'
 
 /**
