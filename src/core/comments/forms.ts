@@ -92,7 +92,7 @@ export function answerForm(talk: Talk, about: string, one: Comment, to: string) 
   const id = `${talk.name}Inline`
   return html`<form class="stack" novalidate @submit=${submit(field, 'reply', 'Write your reply first.')} ${marks(talk, 'answerForm', about, one)}>
     <div class="field">
-      <label for=${id}>Your reply to ${to}</label>${textBox(field, { id, rows: 2, hint: 'Write a reply…' })}
+      <label for=${id}>Your reply to ${to}</label>${textBox(field, { id, rows: 2, hint: talk.calls ? 'Reply…' : 'Write a reply…' })}
     </div>
     <p class="err-line" role="alert">${talk.calls ? '' : problem}</p>
     <div class="actions">
