@@ -188,7 +188,7 @@ function form() {
         placeholder: 'e.g. https://instagram.com/yourbusiness',
       })}
       ${text('tagline', 'ad-tagline', 'Short message', {
-        note: '(optional, up to 120 characters)',
+        note: `(optional, up to ${LONGEST.tagline} characters)`,
         placeholder: 'e.g. 10% off phone repairs for Tavro members this month',
       })}
       ${

@@ -12,7 +12,7 @@ import { bringToTop } from '../../ui/motion'
 import { toast } from '../../ui/toast'
 import { book, reload } from './book'
 import { saveSpot } from './data'
-import { type Enquiry, fullLink, type Problem, problemWithSpot, type Spot, spotFor } from './rules'
+import { type Enquiry, fullLink, LONGEST, type Problem, problemWithSpot, type Spot, spotFor } from './rules'
 
 type Filled = Spot & { paid: boolean }
 
@@ -127,8 +127,8 @@ export function sponsorForm() {
         ],
       })}
       ${text('tagline', 'sp-tagline', 'Short message', {
-        note: '(optional, up to 120 characters)',
-        most: 120,
+        note: `(optional, up to ${LONGEST.tagline} characters)`,
+        most: LONGEST.tagline,
         placeholder: 'e.g. 10% off phone repairs for Tavro members this month',
       })}
       ${text('link_url', 'sp-link', 'Website, Instagram or WhatsApp link', {

@@ -209,7 +209,7 @@ async function readPhoto(event: Event): Promise<void> {
   const mine = reading
   say('Reading barcode photo…')
   try {
-    if (photo.size > MOST_BYTES) throw new Error('Choose an image smaller than 15 MB.')
+    if (photo.size > MOST_BYTES) throw new Error(`Choose an image smaller than ${MOST_BYTES / 1e6} MB.`)
     const read = await barcodeReader()
     const picture = await decodePicture(photo).catch(() => null)
     const code = picture && (await read(picture).catch(() => null))
