@@ -125,7 +125,7 @@ export function hold(rows: { posts?: { id: string }[]; comments?: { id: string }
 // ---- Posts that belong to a feature begin with its name
 
 /** What comes at first; the others once somebody reads on or looks for something. */
-export const FIRST_TAGGED = 60
+const FIRST_TAGGED = 60
 /** Older ones are found by the search and in the archive. */
 const MOST_TAGGED = 1000
 

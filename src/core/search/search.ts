@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { byId, draw } from '../../ui/draw'
 import { expose } from '../../ui/expose'
+import { failed } from '../../ui/failed'
 import { icon } from '../../ui/icon'
 import { tabRound } from '../../ui/tab-round'
 import type { Finder } from '../features/feature'
@@ -239,24 +240,30 @@ const highlight = (text: string, words: string[]) =>
 
 // ---- The posts of one member
 
-let written: { by: string; rows: Row[] | null } | null = null
+let written: { by: string; rows: Row[] | null; isLost?: boolean } | null = null
 
 function postsOf(id: string) {
   if (written?.by !== id) {
-    const mine = { by: id, rows: null as Row[] | null }
+    const mine: NonNullable<typeof written> = { by: id, rows: null }
     written = mine
     void postsBy(id).then((rows) => {
       if (written !== mine) return
-      mine.rows = rows ?? []
+      Object.assign(mine, { rows, isLost: !rows })
       paint()
     })
   }
-  const { rows } = written!
+  const { rows, isLost } = written!
+  const again = () => {
+    written = null
+    paint()
+  }
   return html`<button class="btn plain" type="button" @click=${backToResults}>← Back to results</button>
     ${
       rows
         ? section(`Posts by ${nameOf(id)}`, { count: rows.length, rows }, [])
-        : html`<p class="loading" role="status">Loading…</p>`
+        : isLost
+          ? failed('These posts could not load. Check your connection and try again.', again)
+          : html`<p class="loading" role="status">Loading…</p>`
     }
     ${rows && !rows.length ? html`<p>No posts yet.</p>` : nothing}`
 }

@@ -11,7 +11,7 @@ export interface Notice {
 }
 
 /** What stands beside the title and where a tap leads, as `app.add_alerts` explains. */
-export interface Lead {
+interface Lead {
   icon: Sign
   /** The second line. */
   hint: string
