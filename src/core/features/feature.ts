@@ -206,7 +206,10 @@ export interface Spots {
   profile(member: MemberId): unknown
   /** Under something that can be reported: the form, while it is open. */
   report(type: string, id: string): unknown
-  /** What a report of this type is about, for the moderators who read it. */
+  /**
+   * What a report of this type is about, for the moderators who read it. Without an answer it counts as deleted: what the
+   * page has yet to read has an empty text.
+   */
   reported(type: string, id: string): Reported | undefined
   /** The settings under the list of notifications, or in another place: then in a box with this id. */
   'notice-settings'(id?: string): unknown
