@@ -10,6 +10,8 @@ export function fitToScreen(view: HTMLElement): void {
     attributeFilter: ['hidden'],
     childList: true,
   })
+  // "Got it" gives them the room of what was said above.
+  new ResizeObserver(request).observe(document.getElementById('notice')!)
   addEventListener('resize', request)
   visualViewport?.addEventListener('resize', request)
   visualViewport?.addEventListener('scroll', request)
