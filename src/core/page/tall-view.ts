@@ -10,8 +10,9 @@ export function fitToScreen(view: HTMLElement): void {
     attributeFilter: ['hidden'],
     childList: true,
   })
-  // "Got it" gives them the room of what was said above.
-  new ResizeObserver(request).observe(document.getElementById('notice')!)
+  // They have the room of what goes above: a notice after "Got it", and the header where letters are large.
+  const above = new ResizeObserver(request)
+  for (const bar of document.querySelectorAll('#notice, .site-header')) above.observe(bar)
   addEventListener('resize', request)
   visualViewport?.addEventListener('resize', request)
   visualViewport?.addEventListener('scroll', request)
