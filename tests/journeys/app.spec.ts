@@ -101,6 +101,7 @@ test('a member finds a post by a word without its accents, by keyboard alone', a
 test('posts are found above events, whoever answers first; the last row can be reached, and others are counted', async ({
   town,
   memberPage,
+  faults,
 }) => {
   const member = await town.member()
   await town.sql(
@@ -128,6 +129,16 @@ test('posts are found above events, whoever answers first; the last row can be r
   const last = page.getByRole('dialog').locator('.ss-row').last()
   await last.scrollIntoViewIfNeeded()
   await expect(last).toBeInViewport({ ratio: 1 })
+
+  // Over a broken line nothing that was found for other words stays, and the question is asked again.
+  faults.expect(/ERR_FAILED/)
+  await page.route(/rpc\/tav_search$/, (route) => route.abort())
+  await page.getByLabel('Search Tavro').last().fill('again')
+  await expect(page.getByText('Posts and members could not be searched.').last()).toBeVisible()
+  await expect(sections).toHaveCount(0)
+  await page.unrouteAll()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect(sections).toHaveText(['Posts 10'])
 })
 
 test('Back closes what is open, then goes home, then leaves', async ({ town, memberPage }) => {

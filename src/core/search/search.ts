@@ -15,6 +15,7 @@ import './search.css'
 
 const HINT =
   'Type to search everything on Tavro: posts and replies, members, live classes, festivals and events, chat rooms and pages.'
+const UNHEARD = 'Posts and members could not be searched. Check your connection.'
 const MORE = (left: number) => `and ${left} more. Type more words to narrow it down.`
 
 let query = ''
@@ -63,6 +64,12 @@ addEventListener('tavro-auth-changed', () => {
   answers.clear()
   written = null
   if (overlay) draw('ssList', nothing)
+})
+
+addEventListener('online', () => {
+  if (!unheard && !isSilent) return
+  asked = ''
+  paint()
 })
 
 const isTyping = (target: Element) => target.matches('input, textarea, select, [contenteditable]')
@@ -194,19 +201,19 @@ const filledSections = (words: string[]) =>
 const spoken = (words: string[]) =>
   filledSections(words)
     .map(({ name, found }) => `${name} ${found.count ?? `${MOST}+`}`)
-    .join(', ') || 'Nothing found.'
+    .join(', ') || (unheard ? UNHEARD : 'Nothing found.')
 
 function results(words: string[]) {
   const filled = filledSections(words)
   return html`${filled.map(({ name, found, words }) => section(name, found, words))}${
-    filled.length
+    filled.length || (unheard && !waiting)
       ? nothing
       : waiting
         ? html`<p class="loading" role="status">Searching…</p>`
         : html`<p>Nothing found for “${query}”. Try a different word.</p>`
   }${
     unheard
-      ? html`<p class="soft">Posts and members could not be searched. Check your connection.</p>`
+      ? html`<p class="soft">${UNHEARD}</p>`
       : isPartial || isSilent
         ? html`<p class="soft">Not everything was searched.</p>`
         : nothing
@@ -308,21 +315,28 @@ function ask(words: string[]): void {
   clearTimeout(counting)
   if (!now) return answers.clear()
 
-  const hear = async (answer: Promise<{ name: string; found: Found }[] | null>) => {
+  const hear = async (names: string[], answer: Promise<{ name: string; found: Found }[] | null>) => {
     waiting++
     const found = await answer.catch(() => null)
     if (asked !== now) return
     waiting--
     for (const one of found ?? []) answers.set(one.name, { ...one, words })
+    // What was found for other words is no answer to these.
+    if (!found) for (const name of names) answers.delete(name)
     paint()
     if (goFirst && !waiting) rowsShown()[0]?.click()
     return found
   }
-  void hear(findWritten(words)).then((found) => {
-    if (asked === now && unheard !== !found) {
-      unheard = !found
-      paint()
-    }
+  const written = findWritten(words)
+    .catch(() => null)
+    .then((found) => {
+      if (asked === now) unheard = !found
+      return found
+    })
+  void hear(
+    WRITTEN.map(({ name }) => name),
+    written,
+  ).then((found) => {
     if (asked === now && found?.some(({ found }) => found.count === null)) {
       counting = setTimeout(() => void count(words, now), 400)
     }
@@ -330,6 +344,7 @@ function ask(words: string[]): void {
   for (const { name, find } of finders ?? []) {
     const found = Promise.resolve(find(words, MOST))
     void hear(
+      [name],
       found.then(({ count, rows }) => [
         { name, found: { count, rows: rows.map((row) => ({ ...row, tap: row })) } },
       ]),
