@@ -12,39 +12,48 @@ export function goOnLater(player: HTMLMediaElement): void {
   player.addEventListener('loadedmetadata', goOn, { once: true })
 }
 
-const isStuck = (player: HTMLMediaElement) =>
-  !player.paused && !player.error && player.readyState < player.HAVE_FUTURE_DATA
-
-const stuck = new WeakSet<HTMLMediaElement>()
+const watched = new WeakSet<HTMLMediaElement>()
 
 /**
  * Phones hold on to a dead line and tell nobody: a player would wait for the rest of its file for ever. Call it when one
- * waits or stalls. While nothing arrives, the file is asked for beside it; once that is answered, the player goes on with
- * it from the same second.
+ * plays, waits or stalls. While it stands still and nothing arrives, the file is asked for beside it; once that is answered,
+ * the player goes on with it from the same second.
  */
 export async function outlastDeadLine(player: HTMLMediaElement): Promise<void> {
-  if (stuck.has(player)) return
-  stuck.add(player)
-  let cameAt = Date.now()
-  const comes = () => {
-    cameAt = Date.now()
+  if (watched.has(player)) return
+  watched.add(player)
+  let { src, currentTime: place } = player
+  let movedAt = Date.now()
+  const moves = () => {
+    movedAt = Date.now()
   }
-  const isSilent = () => isStuck(player) && Date.now() - cameAt > 4 * SECOND
-  player.addEventListener('progress', comes)
-  while (isStuck(player)) {
+  const look = () => {
+    const { currentTime, readyState } = player
+    if (player.src === src && (currentTime === place || !readyState)) return
+    ;({ src } = player)
+    place = currentTime
+    moves()
+  }
+  player.addEventListener('progress', moves)
+  while (!player.paused && !player.error) {
     await new Promise((done) => setTimeout(done, SECOND))
-    const { src } = player
-    if (!src || !isSilent()) continue
+    look()
+    const isStill = () => !player.paused && src !== '' && Date.now() - movedAt > 4 * SECOND
+    if (!isStill()) continue
     const address = anew(src)
-    // By then it may have its file after all, or another one.
-    if (!(await isAnswered(address)) || !isSilent() || player.src !== src) continue
-    goOnLater(player)
-    player.src = address
+    if (!(await isAnswered(address))) continue
+    look()
+    if (!isStill()) continue
+    const goOn = () => {
+      if (player.src === address) player.currentTime = place
+    }
+    player.addEventListener('loadedmetadata', goOn, { once: true })
+    player.src = src = address
     player.play().catch(() => {})
-    comes()
+    moves()
   }
-  player.removeEventListener('progress', comes)
-  stuck.delete(player)
+  player.removeEventListener('progress', moves)
+  watched.delete(player)
 }
 
 /** Browsers let a second request for one address wait for the first. */
@@ -54,10 +63,12 @@ function anew(address: string): string {
   return next.href
 }
 
+/** Asks as players do: browsers keep their connections apart from those of the page's own questions. */
 async function isAnswered(address: string): Promise<boolean> {
   const line = new AbortController()
   const timer = setTimeout(() => line.abort(), 4 * SECOND)
-  const isThere = await fetch(address, { cache: 'no-store', signal: line.signal }).then(
+  const asPlayers: RequestInit = { mode: 'no-cors', credentials: 'include' }
+  const isThere = await fetch(address, { ...asPlayers, cache: 'no-store', signal: line.signal }).then(
     () => true,
     () => false,
   )

@@ -265,9 +265,10 @@ const EVENTS: Record<string, (now: Playing, player: HTMLMediaElement) => void> =
   play(now) {
     now.isWanted = true
   },
-  playing() {
+  playing(_, player) {
     sayInPlayer('')
     tellPosition()
+    void outlastDeadLine(player)
   },
   // On a slow line the sound stops in the middle, and goes on by itself.
   waiting(now, player) {

@@ -74,15 +74,16 @@ export function filmPlayer(film: Film, name: string, use: Use = {}) {
         poster=${films.of(picture) || nothing}
         src=${live(films.of(path) || nothing)}
         @timeupdate=${watched ?? nothing}
-        @waiting=${waits}
-        @stalled=${waits}
+        @playing=${outlast}
+        @waiting=${outlast}
+        @stalled=${outlast}
         @error=${({ currentTarget }: Event) => goOn(currentTarget as HTMLVideoElement, path)}
       ></video>`,
   )
   return html`${player}${films.isLost(path) ? failed(lost, () => tryAgain(path)) : nothing}`
 }
 
-const waits = ({ currentTarget }: Event) => void outlastDeadLine(currentTarget as HTMLVideoElement)
+const outlast = ({ currentTarget }: Event) => void outlastDeadLine(currentTarget as HTMLVideoElement)
 
 const failures = new Map<string, number>()
 const unplayable = new Set<string>()
