@@ -17,7 +17,8 @@ export function buildCamps(parent: THREE.Object3D, site: Site) {
   for (const { x, y } of trail.hazards) thorns(parent, [x, y, 0], site)
   const last = trail.platforms[trail.groundCount - 1]!
   welcomeHouse(parent, [end, last.y, 0], site)
-  sign(parent, 'WELCOME HOME', [end, 2.6, -2], site)
+  // Over the roof, which would hide the words.
+  sign(parent, 'WELCOME HOME', [end, last.y + 3.5, -2], site)
 
   const smoke: Triple[] = []
   const flags: THREE.Mesh[] = []
@@ -77,8 +78,10 @@ function sign(parent: THREE.Object3D, text: string, [x, y, z]: Triple, { materia
   for (const side of [-1.3, 1.3]) pillar(0.055, 0.07, 1.5, materials.wood, [x + side, y + 0.5, z])
 }
 
+/** Beside the sign: before it, the pole would cut its word in two. */
 function checkpointBanner(parent: THREE.Object3D, { trail, materials }: Site) {
-  const { x, y } = trail.checkpointSpawn
+  const { y } = trail.checkpointSpawn
+  const x = trail.checkpoint + 1.95
   const { pillar, box } = shapesIn(parent)
   pillar(0.07, 0.1, 2.8, materials.wood, [x, y + 1.4, -1.4])
   const banner = box([0.9, 0.55, 0.05], materials.gold, [x + 0.43, y + 2.5, -1.4])
