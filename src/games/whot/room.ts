@@ -234,7 +234,7 @@ function table(view: RoomView, { busy, choosing, result }: Situation) {
       ${choosing ? whotShape('Whot! Choose the next shape', 'wo') : nothing}
       ${hand(
         'Your private hand',
-        myTurn ? 'Tap a raised card · swipe to see all cards' : 'Waiting for your turn',
+        myTurn ? 'Tap a raised card · swipe to see all cards' : playing ? 'Waiting for your turn' : '',
         view.hand,
         (card) => myTurn && !choosing && canPlay(mine, card),
       )}
