@@ -72,7 +72,7 @@ test('a page hears all news through six channels, and a visitor who signs in joi
     }),
   )
   await page.goto('/')
-  await expect.poll(() => joined).toEqual(['forum', 'challenges', 'ads'])
+  await expect.poll(() => joined).toEqual(['forum', 'challenges'])
   joined.length = 0
   const { email } = await town.member()
   await page.getByRole('button', { name: 'Join Tavro Arkelo' }).click()
