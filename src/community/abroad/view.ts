@@ -41,7 +41,7 @@ export function drawHub(section: HTMLElement): void {
 }
 
 const head = () => html`
-  <div class="view-head">
+  <div class="view-head slim-head">
     <button class="btn plain back" type="button" data-action="home">← Home</button>
     <h1 id="haTitle" tabindex="-1">Home & Abroad</h1>
     <p>Connect with Arkelo people, wherever you live.</p>

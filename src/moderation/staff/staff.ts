@@ -77,7 +77,7 @@ function drawStaff(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack">
-      <div class="view-head st-head">
+      <div class="view-head slim-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>${access.owner_account ? 'Owner control centre' : 'Staff workspace'}</h1>
         ${statusLine()}

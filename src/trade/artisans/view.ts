@@ -16,7 +16,7 @@ export function drawDirectory(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack">
-      <div class="view-head art-head">
+      <div class="view-head slim-head">
         <button class="btn plain back" type="button" data-action="back" ?disabled=${busy}>← Back</button>
         <p class="kicker row-of">${icon('artisans')} WORKERS FROM OUR COMMUNITY</p>
         <h1>Find a Local Artisan</h1>
