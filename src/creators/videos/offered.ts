@@ -1,5 +1,6 @@
 import { uploadInPieces } from '../../core/backend/upload-in-pieces'
 import { renderPlace } from '../../core/page/frame'
+import { whenMeKnown } from '../../core/people/rights'
 import { state, uid } from '../../core/state'
 import { isId } from '../../lib/ids'
 import { expose } from '../../ui/expose'
@@ -32,6 +33,7 @@ const TavroVantu = {
   },
 
   async openReviewQueue(): Promise<void> {
+    await whenMeKnown()
     if (state.isModerator) openDesk()
     else toast('Use your moderator account with two-step sign-in to review videos.')
   },

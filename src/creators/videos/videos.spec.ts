@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { filesPutAway } from '../../../tests/support/files-put-away.ts'
+import { gate } from '../../../tests/support/gate.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { expect, type JourneyTown, loseAnswers, test } from '../../../tests/support/town.ts'
 
@@ -234,9 +235,14 @@ test('a supported creator withdraws, and a moderator pays', async ({ town, membe
   await expectAccessible(page, '#vantuView')
 
   const moderator = await memberPage(await town.member({ moderator: true }))
-  await moderator.goto('/#creators')
-  await moderator.getByText('More', { exact: true }).click()
-  await moderator.getByRole('button', { name: 'Moderation' }).click()
+  // Others may open it before the page knows who is here.
+  const known = gate()
+  await moderator.route('**/rest/v1/admins?*', (route) => known.opened.then(() => route.continue()))
+  await moderator.goto('/')
+  const opened = moderator.evaluate(() => window.TavroVantu.openReviewQueue())
+  await moderator.waitForFunction(() => 'limits' in window.TavroVantuUpload)
+  known.open()
+  await opened
   const asked = moderator.getByRole('article').filter({ hasText: '₦1,000' })
   await expect(asked).toContainText('Hill Bank · 0123456789 · Ada Obi')
   await asked.getByRole('button', { name: 'Mark paid' }).click()
