@@ -1,6 +1,6 @@
 import { html, nothing, svg } from 'lit-html'
 import hills from '../pictures/hills-behind.webp'
-import { type Cell, COLOURS, HOME, LANES, position, ROUTE, SAFE } from './board'
+import { type Cell, COLOURS, HOME, HOUSES, LANES, position, ROUTE, SAFE } from './board'
 import type { LudoGame } from './rules'
 
 const CELL = 40
@@ -10,8 +10,13 @@ const YARDS = [
   [360, 360],
   [0, 360],
 ] as const
-/** Where each house cuts the one picture of the hills. */
-const CUTS = [154, 410, 666, 922]
+/** What each house sees in the one picture of the hills: the palm, the great rock, the sun, the roofs. */
+const SIGHTS: Record<string, string> = {
+  Kuve: '0 420',
+  Soriba: '410 150',
+  Ferun: '830 100',
+  Meleku: '450 547',
+}
 
 export const board = (game: LudoGame, movable: number[], dice: unknown) => html`
   <div class="tl-board" ?data-in-play=${game.phase !== 'waiting'}>
@@ -26,17 +31,17 @@ export const board = (game: LudoGame, movable: number[], dice: unknown) => html`
     <p class="tl-signed" aria-hidden="true"><b>TAVRO LUDO</b> <span>FOUR HOUSES · ONE HOME</span></p>
   </div>`
 
-const yard = (game: LudoGame, colour: number, [x, y]: readonly [number, number]) => svg`
-  <g transform="translate(${x} ${y})">
+function yard(game: LudoGame, colour: number, [x, y]: readonly [number, number]) {
+  const house = game.players.find((player) => player.colour === colour)?.house
+  return svg`<g transform="translate(${x} ${y})">
     <rect class="tl-fill tl-c${colour}" x="3" y="3" width="234" height="234" rx="16"></rect>
-    <svg x="16" y="16" width="208" height="194" viewBox="${CUTS[colour]} 150 512 477" preserveAspectRatio="none">
+    <svg x="16" y="16" width="208" height="194" viewBox="${SIGHTS[house ?? HOUSES[colour]!]} 512 477" preserveAspectRatio="none">
       <image href=${hills} width="1536" height="1024"></image>
     </svg>
     <rect class="tl-band" x="16" y="210" width="208" height="27"></rect>
-    <text class="tl-owner" x="120" y="229">${
-      game.players.find((player) => player.colour === colour)?.house ?? COLOURS[colour]
-    }</text>
+    <text class="tl-owner" x="120" y="229">${house ?? COLOURS[colour]}</text>
   </g>`
+}
 
 const square = ([row, column]: Cell, colour: string) => svg`
   <rect class="tl-square ${colour && `tl-fill ${colour}`}" x=${column * CELL + 1} y=${row * CELL + 1} width="38" height="38" rx="6"></rect>`
