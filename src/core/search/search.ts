@@ -95,6 +95,7 @@ function makeOverlay(): HTMLElement {
     html`<div class="ss-box" role="dialog" aria-modal="true" aria-label="Search Tavro">
       <div class="ss-bar">
         ${icon('search')}
+        <label for="ssInput">Search Tavro</label>
         <input
           id="ssInput"
           type="search"
