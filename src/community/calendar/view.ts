@@ -65,13 +65,15 @@ function start() {
   const [name, line] = state.isModerator
     ? ['Add or review events', 'Manage dates and check suggestions.']
     : ['Suggest an event', 'Tell us about an event for the community.']
-  return html`<section class="stack">
-    <h2 tabindex="-1">What would you like to see?</h2>
-    <button class="slim" type="button" data-cal-page="events">${way('Upcoming events', 'See dates and places.')}</button>
-    <button class="slim" type="button" data-cal-page="heritage"
-      >${way('Our festivals', 'Learn about Arkelo’s celebrations.')}</button
-    >
-    <button class="slim" type="button" data-cal-new>${way(name!, line!)}</button>
+  return html`<section class="cloth edge cal-start">
+    <div class="plate on-sky stack">
+      <h2 tabindex="-1">What would you like to see?</h2>
+      <button class="slim" type="button" data-cal-page="events">${way('Upcoming events', 'See dates and places.')}</button>
+      <button class="slim" type="button" data-cal-page="heritage"
+        >${way('Our festivals', 'Learn about Arkelo’s celebrations.')}</button
+      >
+      <button class="slim" type="button" data-cal-new>${way(name!, line!)}</button>
+    </div>
   </section>`
 }
 
