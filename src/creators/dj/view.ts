@@ -50,6 +50,7 @@ const list = (tab: Tab, shows: Show[] | null) => html`
     shows?.length === 0
       ? html`<div class="cloth dj-silence">
           <div class="plate on-sky stack">
+            <div class="dj-disc" aria-hidden="true"><span></span></div>
             <h3>No shows here yet</h3>
             <p>Come back for the next live set, or request your own show.</p>
             <div><button class="btn primary" type="button" data-dj-tab="host">Host a show</button></div>
