@@ -23,13 +23,14 @@ const drawRules = (section: HTMLElement) =>
         <h1>Monthly prize rules</h1>
         <p>Every month, the top 3 eligible members on Top Voices win cash prizes, picked automatically.</p>
       </div>
-      <div id="prizeRulesBody" class="card stack">
+      <div id="prizeRulesBody" class="cloth on-sky pz-rules"><div class="plate stack">
         <h2>Referral Challenge</h2>
         <p>
-          Invite new members who actively join in. The highest weekly referral token score wins ₦20,000 after review.
+          Invite new members who actively join in. The highest weekly referral token score wins
+          <b>₦20,000</b> after review.
         </p>
         <div><button class="btn primary" type="button" data-referral-open>Open Referral Challenge</button></div>
-      </div></div>`,
+      </div></div></div>`,
   )
 
 const forAdmins = Object.fromEntries(
