@@ -52,7 +52,7 @@ export function findForm(own: ReturnType<typeof search>) {
   const take = (event: Event) => {
     own.query = (event.target as HTMLInputElement).value
   }
-  return html`<form id=${id} class="stack" @input=${take} @submit=${own.submit}>
+  return html`<form id=${id} class="stack st-find" @input=${take} @submit=${own.submit}>
       ${field({ name: 'query', id: `${id}-query`, label, value: query, type: 'search', least: 2, most: 60, required: true, placeholder })}
       <div><button class="btn" type="submit" ?disabled=${busy}>Find member</button></div>
       <p class="err-line" role="alert">${problem}</p>
