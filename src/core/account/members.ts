@@ -97,7 +97,7 @@ export function renderMembers(): void {
       })}
       <div class="row-of">
         <b id="membersCount" role="status">${all === null ? 'Loading…' : count(all, 'registered member')}</b>
-        <button class="btn small push" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
+        <button class="btn small" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
       <div id="membersTable">
         ${all === 0 ? nobody(text) : table(lines(rows))}
