@@ -19,13 +19,14 @@ export function drawSponsors(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack">
-      <div class="view-head">
+      <div class="view-head slim-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Sponsors</h1>
         <p>
           Paid spots everyone sees, always labelled “Sponsored”. Each spot switches on and off by its dates. Only
           moderators see this page and the click counts.
         </p>
+        ${read ? html`<div><button class="btn small" type="button" data-action="sponsor-new">Add sponsor</button></div>` : nothing}
       </div>
       ${
         failed
@@ -43,11 +44,8 @@ export function drawSponsors(section: HTMLElement): void {
 function contents({ sponsors, clicks, enquiries }: Book) {
   const today = localToday()
   const running = sponsors.filter((one) => standing(one, today) === 'live').length
-  return html`<div class="sp-head">
-      <b id="sponsorsCount">${count(sponsors.length, 'sponsor')} · ${figure(running)} running now</b>
-      <button class="btn" type="button" data-action="sponsor-new">Add sponsor</button>
-    </div>
-    ${sponsorForm()}${enquiryList(enquiries)}
+  return html`${sponsorForm()}${enquiryList(enquiries)}
+    <b id="sponsorsCount">${count(sponsors.length, 'sponsor')} · ${figure(running)} running now</b>
     ${
       sponsors.length
         ? html`<table id="sponsorsTable" class="table tools sp-table">
