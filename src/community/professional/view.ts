@@ -27,8 +27,8 @@ const networkPage = () => html`
       entrepreneurs.
     </p>
     <div class="row-of">
-      <button class="btn" type="button" data-pn-find>Find a professional</button>
-      <button class="btn primary" type="button" data-pn-join>Join the network</button>
+      <button class="btn small" type="button" data-pn-find>Find a professional</button>
+      <button class="btn small primary" type="button" data-pn-join>Join the network</button>
     </div>
   </div>
   <p class="status" role="status">${network.status}</p>
