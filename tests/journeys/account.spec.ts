@@ -87,21 +87,25 @@ test('the way through the sign-in leads on to the place asked for, also when the
   await expect(page).toHaveURL(/#calendar$/)
 })
 
-test('who had to finish the profile before a first post goes on to write it', async ({
-  town,
-  memberPage,
-}) => {
-  const page = await memberPage(await town.member({ photo: false }))
-  await page.goto('/')
-  await expect(page.getByRole('button', { name: 'Finish profile' })).toBeVisible()
-  await page.getByRole('button', { name: '+ Share a post' }).click()
-  await page.locator('#registerForm').getByRole('link', { name: 'Community rules' }).click()
-  await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
-  await page.getByRole('button', { name: 'Finish profile' }).click()
-  await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
-  await page.getByRole('button', { name: 'Save photo' }).click()
-  await expect(page.getByRole('textbox', { name: 'Details' })).toBeFocused()
-})
+for (const isLoadedAnew of [false, true]) {
+  const also = isLoadedAnew ? ', also when the phone loads the page anew' : ''
+  test(`who had to finish the profile before a first post goes on to write it${also}`, async ({
+    town,
+    memberPage,
+  }) => {
+    const page = await memberPage(await town.member({ photo: false }))
+    await page.goto('/')
+    await expect(page.getByRole('button', { name: 'Finish profile' })).toBeVisible()
+    await page.getByRole('button', { name: '+ Share a post' }).click()
+    await page.locator('#registerForm').getByRole('link', { name: 'Community rules' }).click()
+    await expect(page.getByRole('heading', { name: 'Privacy & Community Rules' })).toBeVisible()
+    if (isLoadedAnew) await page.reload()
+    await page.getByRole('button', { name: 'Finish profile' }).click()
+    await page.setInputFiles('#ppFile', 'tests/journeys/files/portrait.jpg')
+    await page.getByRole('button', { name: 'Save photo' }).click()
+    await expect(page.getByRole('textbox', { name: 'Details' })).toBeFocused()
+  })
+}
 
 test('a name changed while the details are saved is not lost behind the photo', async ({
   town,

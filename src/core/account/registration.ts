@@ -51,20 +51,15 @@ let hint = ''
 let problem: { field?: keyof Details; message: string } | null = null
 let busy = false
 let deleting = false
-/** Where the member was, and wanted to do what, when the panel opened. */
+/** Where the member was when the panel opened. */
 let before = HOME
+/** What they wanted to do, and cannot before the profile is complete. */
 let next: (() => void) | undefined
 
 /** The form links to the rules. Whoever has read them there comes back to it. */
 const readsRules = () => ['rules', 'privacy'].includes(state.view)
 
-export async function openRegister({
-  required = false,
-  goOn,
-}: {
-  required?: boolean
-  goOn?: () => void
-} = {}): Promise<void> {
+export async function openRegister(options: { required?: boolean; goOn?: () => void } = {}): Promise<void> {
   if (!state.session) {
     void openSignIn()
     return
@@ -74,12 +69,10 @@ export async function openRegister({
   hint = ''
   if (byId('registerPanel')?.hidden) {
     closePanels()
-    if (!readsRules()) {
-      before = { place: placeNow().name, open: state.open }
-      next = undefined
-    }
+    if (!readsRules()) before = { place: placeNow().name, open: state.open }
   }
-  next = goOn ?? next
+  // Whoever only finishes the profile still wants what they wanted last.
+  if ('required' in options || 'goOn' in options || profileComplete()) wantNext(options.goOn)
   takeDraft()
   fill()
   if (state.preferBusinessSignup) {
@@ -91,7 +84,7 @@ export async function openRegister({
   coverPage('registerPanel')
   renderNotice()
   byId('reg-first')?.focus({ preventScroll: true })
-  if (required) focusRequired()
+  if (options.required) focusRequired()
 
   if (!state.meLoaded) await loadMe().then(render)
 }
@@ -118,8 +111,16 @@ export function closeRegister(): boolean {
   return true
 }
 
+/** It always is a post, in whatever form: that much is known also once the phone has loaded the page anew. */
+function wantNext(goOn?: () => void): void {
+  next = goOn
+  keepDraft(POST_WAITS, goOn ? true : null)
+}
+const POST_WAITS = 'post after details'
+const toPost = () => (draftOf(POST_WAITS) ? () => window.TavroCommunity.composeUpdate() : undefined)
+
 function keepBrowsing(): void {
-  next = undefined
+  wantNext()
   closeRegister()
   backToReading()
 }
@@ -154,7 +155,8 @@ function closeUnlessChanged(): void {
   if (byId('registerPanel')?.hidden) return
   const [unsaved] = touched
   if (!unsaved) {
-    const goOn = next
+    const goOn = next ?? toPost()
+    wantNext()
     if (readsRules()) go(before.place, before.open)
     else keepBrowsing()
     // After the page has taken its place again.
