@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from '../../../tests/support/accessible.ts'
 import { ask, befriend, foundGroup } from '../../../tests/support/friends.ts'
-import { test } from '../../../tests/support/live-class.ts'
+import { planClass, plays, test } from '../../../tests/support/live-class.ts'
 import { shot } from '../../../tests/support/shot.ts'
 import { signOutInAnotherTab } from '../../../tests/support/sign-in.ts'
 import { untilHeard } from '../../../tests/support/sound.ts'
@@ -173,6 +173,20 @@ test('whoever hangs up can call back, and the empty call makes way', async ({ to
   await expect(bolas.getByText('A participant left the call.')).toBeVisible()
   await press(adas, 'Voice call Bola O.')
   await expect(card(bolas)).toContainText('Ada O.')
+})
+
+test('whoever is called in a class can end it and answer then', async ({ town, memberPage }) => {
+  const { bola, adas, bolas } = await friends(town, memberPage)
+  await bolas.goto(`/#live-${await planClass(town, bola, [])}`)
+  await press(bolas, 'Go live · Camera & mic')
+  await plays(bolas, '.lr-main')
+  await press(adas, 'Voice call Bola O.')
+  await press(bolas, 'Answer call')
+  await expect(toast(bolas)).toHaveText('Leave your Tavro Live session before starting a private call.')
+  await press(bolas, 'End the live for everyone')
+  await press(bolas, 'End session for everyone')
+  await press(bolas, 'Answer call')
+  await Promise.all([hears(adas), hears(bolas)])
 })
 
 test('a voice note ends where a call begins, and waits to be sent', async ({ town, memberPage }) => {

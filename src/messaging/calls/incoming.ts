@@ -7,6 +7,7 @@ import { profileComplete } from '../../core/people/rights'
 import { SECOND } from '../../lib/time'
 import { during } from '../../ui/during'
 import { icon } from '../../ui/icon'
+import { isInRoom } from '../../ui/room/here'
 import { prepareRoom } from '../../ui/room/prepare'
 import { HANG_UP } from '../../ui/room/signs'
 import { keep, recall } from '../../ui/storage'
@@ -34,7 +35,7 @@ async function lookForCalls(): Promise<void> {
 
 export async function ringIfCalled(): Promise<void> {
   const [first = null] = await invitations()
-  if (isTaken() || (!first && !now.card)) return
+  if (isTaken() || (!first && !now.card) || (isInRoom() && first?.id === aside)) return
   showCard(first)
 }
 
@@ -42,6 +43,19 @@ export async function ringIfCalled(): Promise<void> {
 export const lookAgain = (since = Date.now()): Promise<unknown> =>
   lookForCalls().catch(() => Date.now() - since < RINGS && setTimeout(lookAgain, 2500, since))
 const RINGS = 45_000
+
+/** Out of the way of whoever has to leave a class or a show before they can answer; it rings anew once they have. */
+export function stepAside(): void {
+  const since = Date.now()
+  aside = now.card?.id
+  hideCard()
+  const wait = () => {
+    if (!isInRoom()) void lookAgain(since)
+    else if (Date.now() - since < RINGS) setTimeout(wait, SECOND / 2)
+  }
+  wait()
+}
+let aside: string | undefined
 
 /**
  * What speaks once somebody answers is large, and a release may take it off the server while the page is open. Who takes
