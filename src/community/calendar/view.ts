@@ -13,7 +13,7 @@ import { watchListEnd } from '../../ui/list-end'
 import { prefersStill } from '../../ui/motion'
 import { outcome } from '../../ui/outcome'
 import { unfolds } from '../../ui/unfold'
-import { way } from '../way'
+import { way } from '../../ui/way'
 import { clock } from './clock'
 import { festivalGuide } from './festivals'
 import { eventForm } from './form'
@@ -62,17 +62,21 @@ export function drawCalendar(section: HTMLElement): void {
 const PAGES = { start, events, heritage: () => festivalGuide, suggest }
 
 function start() {
-  const [name, line] = state.isModerator
-    ? ['Add or review events', 'Manage dates and check suggestions.']
-    : ['Suggest an event', 'Tell us about an event for the community.']
+  const [sign, name, line] = state.isModerator
+    ? (['edit', 'Add or review events', 'Manage dates and check suggestions.'] as const)
+    : (['plus', 'Suggest an event', 'Tell us about an event for the community.'] as const)
   return html`<section class="cloth edge cal-start">
     <div class="plate on-sky stack">
       <h2 tabindex="-1">What would you like to see?</h2>
-      <button class="slim" type="button" data-cal-page="events">${way('Upcoming events', 'See dates and places.')}</button>
-      <button class="slim" type="button" data-cal-page="heritage"
-        >${way('Our festivals', 'Learn about Arkelo’s celebrations.')}</button
-      >
-      <button class="slim" type="button" data-cal-new>${way(name!, line!)}</button>
+      <div class="ways">
+        <button class="way" type="button" data-cal-page="events"
+          >${way('calendar', 'Upcoming events', 'See dates and places.')}</button
+        >
+        <button class="way" type="button" data-cal-page="heritage"
+          >${way('heritage', 'Our festivals', 'Learn about Arkelo’s celebrations.')}</button
+        >
+        <button class="way" type="button" data-cal-new>${way(sign, name, line)}</button>
+      </div>
     </div>
   </section>`
 }
@@ -87,7 +91,7 @@ function events() {
       <h2 tabindex="-1">${list === 'past' ? 'Past events' : 'Upcoming events'}</h2>
       <label class="label" for="calShow">Show</label>
       <select id="calShow" @change=${choose}>${optionsOf(LISTS, list)}</select>
-      <button class="btn" type="button" data-cal-refresh>Refresh</button>
+      <button class="btn plain" type="button" data-cal-refresh>Refresh</button>
     </div>
     ${
       found.length && !isUnread

@@ -4,7 +4,7 @@ import { state } from '../../core/state'
 import { fmtDate, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { plus } from '../../ui/icon'
-import { way } from '../way'
+import { drawn, way } from '../../ui/way'
 import { TERMS } from './dialogs'
 import { button } from './parts'
 import { ground } from './record'
@@ -24,8 +24,8 @@ const header = () => html`<div class="view-head">
     </div>
     <p class="kicker">TAVRO COMMON GROUND</p>
     <h1 id="groundHeading" tabindex="-1">Settle a matter</h1>
-    <p><b>Talk privately. Hear both sides. Agree on a way forward.</b></p>
-    <p>For adult members · both people choose to take part</p>
+    <p>Talk privately. Hear both sides. Agree on a way forward.</p>
+    <small>For adult members · both people choose to take part</small>
     <small>
       Guided discussion, not an AI judge or a legal verdict. A neutral helper can help only if both people ask. A named
       reviewer needs both people’s approval too.
@@ -62,15 +62,15 @@ const STATUS: Record<string, string | undefined> = {
 }
 
 const list = () => html`<p class="soft">1. Invite one person · 2. Tell your sides · 3. Agree a plan</p>
-  <div class="ground-ways">
-    <button class="slim" type="button" data-ground="create" ?disabled=${ground.busy}
-      >${way('Open a private room', 'Invite one person to talk it through.', plus)}</button
+  <div class="ways ground-ways">
+    <button class="way" type="button" data-ground="create" ?disabled=${ground.busy}
+      >${way(plus, 'Open a private room', 'Invite one person to talk it through.')}</button
     >
-    <button class="slim" type="button" data-ground="join" ?disabled=${ground.busy}
-      >${way('Join with a code', 'Choose freely whether to take part.', '↗')}</button
+    <button class="way" type="button" data-ground="join" ?disabled=${ground.busy}
+      >${way(drawn('↗', 'sign-in'), 'Join with a code', 'Choose freely whether to take part.')}</button
     >
   </div>
-  <section class="card stack">
+  <section class="card">
     <div class="row-of"><h2>Your rooms</h2><span class="push">${button('refresh', 'Refresh rooms', 'plain')}</span></div>
     ${rooms()}
   </section>

@@ -1,4 +1,4 @@
-import { html, nothing } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
 import { nameOf } from '../../core/people/people'
@@ -6,6 +6,7 @@ import { closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
+import { wayCard } from '../../ui/way'
 import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
@@ -53,35 +54,30 @@ const head = html`<div class="view-head">
   </p>
 </div>`
 
-const way = (sign: string, title: string, text: string, button: unknown) => html`<div class="card stack">
-  <h2><span class="glyph" aria-hidden="true">${sign}</span> ${title}</h2>
-  <p>${text}</p>
-  <div>${button}</div>
-</div>`
-const begin = (type: Type, label: string) =>
-  html`<button class="btn" type="button" data-voice-new=${type}>${label}</button>`
+const way = (sign: string, title: string, text: string, button: TemplateResult, more?: TemplateResult) =>
+  wayCard(html`${sign}`, html`<h2>${title}</h2>`, text, button, more)
 const lead = (action: string, label: string) =>
   html`<button class="btn" type="button" data-action=${action}>${label}</button>`
 
-const choices = html`<div class="vo-ways">
+const choices = html`<div class="ways vo-ways">
   ${way(
     '📍',
     'Raise a local need',
     'Tell us about water, roads, schools or another need in your area.',
-    begin('need', 'Share a need'),
+    html`<button class="way-go" type="button" data-voice-new="need">Share a need</button>`,
   )}
   ${way(
     '🌱',
     'Suggest a youth project',
     'Propose training, learning or a small project that helps young people.',
-    begin('youth', 'Share a project idea'),
+    html`<button class="way-go" type="button" data-voice-new="youth">Share a project idea</button>`,
   )}
   ${way(
     '🤝',
     'Find useful support',
     'Look for opportunities, learn a skill or connect with local businesses.',
-    html`${lead('learn', 'Find opportunities')}
-      <details>
+    html`<button class="way-go" type="button" data-action="learn">Find opportunities</button>`,
+    html`<details>
         <summary>More ways to take part</summary>
         <div class="row-of">
           ${lead('artisans', 'Local artisans')} ${lead('market', 'Buy&Sell')} ${lead('arena', 'Student Arena')}
@@ -91,13 +87,12 @@ const choices = html`<div class="vo-ways">
   )}
 </div>`
 
-const notice = html`<div class="card stack">
-  <p>
-    <b>Have a useful public notice?</b> Share the original source and explain who it is for. Readers should check the source
-    before applying or acting.
-  </p>
-  <div>${begin('notice', 'Share a notice')}</div>
-</div>`
+const notice = wayCard(
+  'alerts',
+  html`<b>Have a useful public notice?</b>`,
+  'Share the original source and explain who it is for. Readers should check the source before applying or acting.',
+  html`<button class="way-go" type="button" data-voice-new="notice">Share a notice</button>`,
+)
 
 // ---- The board
 

@@ -1,6 +1,8 @@
 import { html } from 'lit-html'
 import { PART_SET_UP } from '../../core/backend/vocabulary'
 import { draw } from '../../ui/draw'
+import type { Sign } from '../../ui/icon'
+import { drawn, wayCard } from '../../ui/way'
 import { drawDirectory, type Resource } from '../opportunities/view'
 import { drawCv } from './cv'
 import { savedLinks } from './saved'
@@ -71,9 +73,10 @@ const PANELS: Record<Tab, () => unknown> = {
 
 // ---- Start
 
-const CARDS: [sign: string, title: string, line: string, button: string, tab: Tab][] = [
+const CARDS: [letter: string, sign: Sign, title: string, line: string, button: string, tab: Tab][] = [
   [
     '↗',
+    'professional',
     'Find opportunities',
     'Jobs, scholarships, skills training and business support.',
     'See opportunities',
@@ -81,6 +84,7 @@ const CARDS: [sign: string, title: string, line: string, button: string, tab: Ta
   ],
   [
     '✎',
+    'edit',
     'Study & exam practice',
     'JAMB, WAEC, NECO, GCE, Common Entrance and university study.',
     'Choose my level',
@@ -88,12 +92,13 @@ const CARDS: [sign: string, title: string, line: string, button: string, tab: Ta
   ],
   [
     '▦',
+    'classroom',
     'Digital Classroom',
     'Join a class, learn a lesson and get feedback from your teacher.',
     'Open classroom',
     'classroom',
   ],
-  ['▤', 'Write my CV', 'Create a simple CV for a job application.', 'Make my CV', 'career'],
+  ['▤', 'posts', 'Write my CV', 'Create a simple CV for a job application.', 'Make my CV', 'career'],
 ]
 
 const start = html`<section class="notice">
@@ -105,13 +110,13 @@ const start = html`<section class="notice">
   </section>
   <h2>What do you need?</h2>
   <div class="ln-cards">
-    ${CARDS.map(
-      ([sign, title, line, button, tab]) => html`<section class="card ln-way">
-        <span class="ln-sign" aria-hidden="true">${sign}</span>
-        <h3>${title}</h3>
-        <p>${line}</p>
-        <button class="btn" type="button" data-learn-tab=${tab}>${button}</button>
-      </section>`,
+    ${CARDS.map(([letter, sign, title, line, button, tab]) =>
+      wayCard(
+        drawn(letter, sign),
+        html`<h3>${title}</h3>`,
+        line,
+        html`<button class="way-go" type="button" data-learn-tab=${tab}>${button}</button>`,
+      ),
     )}
   </div>`
 
