@@ -125,15 +125,15 @@ export const circles = () => html`
         sign,
         colour,
         text,
-      }) => html`<article class="card stack ha-topic" style="--topic: var(--${colour})">
-        <h3><span class="ha-sign" aria-hidden="true">${sign}</span> ${name}</h3>
+      }) => html`<article class="card ha-topic" style="--topic: var(--${colour})">
+        <h3><span class="tile" aria-hidden="true">${sign}</span> ${name}</h3>
         <p>${text}</p>
-        <small>${counted(id, 'arkelo')} in Arkelo · ${counted(id, 'abroad')} abroad</small>
-        <div>
+        <div class="row-of">
+          <small>${counted(id, 'arkelo')} in Arkelo · ${counted(id, 'abroad')} abroad</small>
           ${
             id === ownCircle()
-              ? html`<button class="btn primary" type="button" data-ha="open-group">Open my group</button>`
-              : html`<button class="btn" type="button" data-ha-join=${id} aria-label="Join this group: ${name}"
+              ? html`<button class="btn primary push" type="button" data-ha="open-group">Open my group</button>`
+              : html`<button class="btn push" type="button" data-ha-join=${id} aria-label="Join this group: ${name}"
                   >Join this group</button
                 >`
           }

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { draw } from '../../ui/draw'
 import { outcome } from '../../ui/outcome'
 import { isAtEnd, toEnd } from '../../ui/scroll'
-import { way } from '../way'
+import { way } from '../../ui/way'
 import { activities, board, ideas } from './board'
 import { circles } from './circles'
 import { introduction } from './introduction'
@@ -41,7 +41,7 @@ export function drawHub(section: HTMLElement): void {
 }
 
 const head = () => html`
-  <div class="view-head slim-head">
+  <div class="view-head slim-head ${hub.tab === 'overview' ? 'hills on-sky edge ha-hero' : ''}">
     <button class="btn plain back" type="button" data-action="home">← Home</button>
     <h1 id="haTitle" tabindex="-1">Home & Abroad</h1>
     <p>Connect with Arkelo people, wherever you live.</p>
@@ -67,15 +67,15 @@ const selected = () => (hub.tab in TABS ? hub.tab : 'overview')
 
 function overview() {
   return html`<h2>What would you like to do?</h2>
-    <div class="ha-ways">
-      <button class="slim" type="button" data-ha-tab="people"
-        >${way('Meet people', 'See members in Arkelo and abroad.')}</button
+    <div class="ways ha-ways">
+      <button class="way" type="button" data-ha-tab="people"
+        >${way('members', 'Meet people', 'See members in Arkelo and abroad.')}</button
       >
-      <button class="slim" type="button" data-ha-tab="circles"
-        >${way('Join a group', 'Choose a topic and chat with others.')}</button
+      <button class="way" type="button" data-ha-tab="circles"
+        >${way('chat', 'Join a group', 'Choose a topic and chat with others.')}</button
       >
-      <button class="slim" type="button" data-ha-tab="community"
-        >${way('Share a message', 'Ask for help, share a story or plan a visit.')}</button
+      <button class="way" type="button" data-ha-tab="community"
+        >${way('send', 'Share a message', 'Ask for help, share a story or plan a visit.')}</button
       >
     </div>
     <p class="soft">Start with one choice. Introduce yourself when you are ready to join in.</p>
