@@ -4,7 +4,6 @@ export default {
   places: {
     live: {
       address: '#live',
-      narrow: true,
       menu: [10, 'Tavro Live'],
       preview: [
         'Tavro Live',

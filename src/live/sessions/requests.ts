@@ -56,7 +56,7 @@ export async function loadRequests(): Promise<void> {
 // ---- The panel
 
 export const requestPanel = () => html`
-  <section id="memberLiveRequests" class="panel">
+  <section id="memberLiveRequests" class="card stack">
     <h2>Before you go live</h2>
     <ol class="lv-steps">
       <li><b>Choose a topic.</b> Send your request.</li>
