@@ -1,5 +1,5 @@
 import { rowsChanged } from '../core/backend/backend'
-import { dropPhotos, dropPhotosOfPost } from '../core/backend/files'
+import { dropLoosePhotos } from '../core/backend/files'
 import { backToList } from '../core/page/actions'
 import { render, renderPlace } from '../core/page/frame'
 import { openRegister, openSignIn } from '../core/page/panels'
@@ -70,7 +70,7 @@ async function deletePost(button: HTMLElement): Promise<void> {
   const post = state.threads.find((thread) => thread.id === state.open)
   if (!post || !canModerate(post.authorId) || !isConfirmed('thread', post.id)) return
   if (!(await deleteRow('threads', post.id, button))) return toast('The post was not deleted. Try again.')
-  void dropPhotosOfPost()
+  void dropLoosePhotos()
   state.threads = state.threads.filter((one) => one.id !== post.id)
   // The member may have gone on to another place meanwhile.
   if (state.open === post.id) backToList()
@@ -83,7 +83,7 @@ async function deleteComment(id: string, button: HTMLElement): Promise<void> {
   if (!reply || !canModerate(reply.authorId) || !isConfirmed('reply', id)) return
   const goes = repliesTo(reply.threadId).filter((one) => one.id === id || one.parentId === id)
   if (!(await deleteRow('replies', id, button))) return toast('The comment was not deleted. Try again.')
-  void dropPhotos(goes.flatMap((one) => one.images))
+  void dropLoosePhotos()
   state.replies = state.replies.filter((one) => !goes.includes(one))
   state.confirm = null
   render()

@@ -454,6 +454,16 @@ test.each(['author', 'moderator'])(
   },
 )
 
+test('whoever deletes a comment learns of its picture', async () => {
+  const { id } = await town.member()
+  const { id: post } = await publish(id, 'Market day')
+  const photo = `${id}/of-a-goat.jpg`
+  await town.sql(`insert into storage.objects (bucket_id, name) values ('photos', $1)`, [photo])
+  await town.as(signedIn(id), 'insert into replies (thread_id, images) values ($1, $2)', [post, [photo]])
+  await town.as(signedIn(id), 'delete from replies where thread_id = $1', [post])
+  expect(await town.as(signedIn(id), 'select tav_loose_files() as paths')).toEqual([{ paths: [photo] }])
+})
+
 test('a picture goes only when nothing shows it any more', async () => {
   const { id } = await town.member()
   const me = signedIn(id)

@@ -774,6 +774,7 @@ test('videos that a text links to play on the post page', async ({ town, page })
 test('who deletes is asked first; then the post is gone everywhere, with its comments and pictures', async ({
   town,
   memberPage,
+  faults,
 }) => {
   const [ada, bola] = [await town.member({ firstName: 'Ada' }), await town.member({ firstName: 'Bola' })]
   const [author, guest] = [await memberPage(ada), await memberPage(bola)]
@@ -812,6 +813,9 @@ test('who deletes is asked first; then the post is gone everywhere, with its com
     `insert into replies (thread_id, body, author_id) select $1, 'Not mine either.', $2 from generate_series(1, 120)`,
     [post, bola.id],
   )
+  // The line breaks just when the post is gone and its pictures are to follow.
+  faults.expect(/ERR_FAILED .*photos/)
+  await author.route('**/storage/v1/object/photos', (route) => route.abort(), { times: 1 })
   await card(author, 'Lost and found').getByRole('button', { name: 'Delete post' }).click()
   const question = author.getByRole('alertdialog')
   await question.getByRole('button', { name: 'Keep it' }).click()

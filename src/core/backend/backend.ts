@@ -25,8 +25,8 @@ export const rowsChanged = (result: { error: unknown; data: unknown }) =>
   !result.error && Array.isArray(result.data) && result.data.length > 0
 
 /** The request, or its answer, got lost on the way. */
-export const wasUnreached = ({ code, name }: Omit<Fault, 'message'>) =>
-  code === '' || name === 'AuthRetryableFetchError' || name === 'FunctionsFetchError'
+export const wasUnreached = ({ code, name = '' }: Omit<Fault, 'message'>) =>
+  code === '' || ['AuthRetryableFetchError', 'FunctionsFetchError', 'StorageUnknownError'].includes(name)
 
 /** For minutes after a release, the hosted service does not know its new tables, columns and functions. */
 export const isUnready = (error: { code?: string } | null | undefined) =>
