@@ -32,11 +32,10 @@ export function drawActivity(section: HTMLElement): void {
   const activity = page.read.get(page.period)
   draw(
     section,
-    html`<div class="stack">
-      <div class="view-head">
+    html`<div class="view-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Activity</h1>
-        <p>How Tavro Arkelo is doing. Only moderators can see this page.</p>
+        <p class="soft">How Tavro Arkelo is doing. Only moderators can see this page.</p>
       </div>
       <div class="ac-bar">
         <div class="tabs" role="tablist" aria-label="Period">${([7, 30] as Period[]).map(
@@ -61,31 +60,27 @@ export function drawActivity(section: HTMLElement): void {
             </div>`
           : nothing
       }
-      ${activity ? contents(activity) : page.failure ? nothing : html`<p class="card loading">Counting…</p>`}
-    </div>`,
+      ${activity ? contents(activity) : page.failure ? nothing : html`<p class="card loading">Counting…</p>`}`,
   )
 }
 
 /** A key in the search changes the stream alone. */
-const contents = (activity: Activity) => html`${guard(
-  [activity, state.people, page.period, page.day, page.moderator, page.shownActs],
-  () => summary(activity),
-)}
-  <section class="card stack"><h2>Everything that happened</h2>${stream(activity)}</section>`
+const contents = (activity: Activity) => html`<div class="ac-page">
+  ${guard([activity, state.people, page.period, page.day, page.moderator, page.shownActs], () => summary(activity))}
+  <section class="card stack ac-wide"><h2>Everything that happened</h2>${stream(activity)}</section>
+</div>`
 
 const summary = (activity: Activity) => html`
-  <ul id="actTiles" class="ac-tiles">${TILES.map(([kind, label]) => {
+  <ul id="actTiles" class="card ac-tiles">${TILES.map(([kind, label]) => {
     const counts = activity.counts[kind] ?? [0, 0]
-    return html`<li class="card">
+    return html`<li>
       <small>${label}</small><b>${figure(counts[0])}</b><small>${comparedWith(counts, page.period)}</small>
     </li>`
   })}</ul>
-  <section class="card stack"><h2>Daily activity</h2>${chart(activity)}</section>
-  <div class="ac-lists">
-    <section class="card stack"><h2>Most active members</h2>${people(activity)}</section>
-    <section class="card stack"><h2>Most discussed posts</h2>${discussed(activity)}</section>
-    <section class="card stack"><h2>Posts by category</h2>${categories(activity)}</section>
-  </div>
+  <section class="card stack ac-wide"><h2>Daily activity</h2>${chart(activity)}</section>
+  <section class="card stack"><h2>Most active members</h2>${people(activity)}</section>
+  <section class="card stack ac-wide"><h2>Most discussed posts</h2>${discussed(activity)}</section>
+  <section class="card stack"><h2>Posts by category</h2>${categories(activity)}</section>
   <section class="card stack">
     <h2>Moderator actions</h2>
     <p class="soft">
