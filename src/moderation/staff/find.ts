@@ -54,7 +54,7 @@ export function findForm(own: ReturnType<typeof search>) {
   }
   return html`<form id=${id} class="stack st-find" @input=${take} @submit=${own.submit}>
       ${field({ name: 'query', id: `${id}-query`, label, value: query, type: 'search', least: 2, most: 60, required: true, placeholder })}
-      <div><button class="btn" type="submit" ?disabled=${busy}>Find member</button></div>
+      <div><button class="btn small" type="submit" ?disabled=${busy}>Find member</button></div>
       <p class="err-line" role="alert">${problem}</p>
     </form>
     ${

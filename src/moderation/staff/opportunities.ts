@@ -38,7 +38,7 @@ const opportunity = (row: OpportunityRow) => html`<article class="st-row">
   <h3>${row.name}</h3>
   <p class="soft">${row.category} · ${row.status} · ${row.published ? 'Published' : 'Hidden'}</p>
   <p class="as-written">${row.benefit}</p>
-  <div class="mod">
+  <div class="row-of st-acts">
     <button class="btn small" type="button" data-staff-edit-opportunity=${row.id} @click=${() => edit(row)}>Edit</button>
     ${row.published ? change('Hide opportunity', 'opportunity_hide', { id: row.id }, tellDirectory) : nothing}
   </div>

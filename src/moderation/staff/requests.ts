@@ -26,7 +26,7 @@ function request({ user_id, display_name, reason, minor, request_id }: LiveRow) 
     <p class="soft">
       ${minor ? 'Under 18 · cannot host' : 'Review the topic and adult account. Approval is for one session.'}
     </p>
-    <div class="mod">
+    <div class="row-of st-acts">
       ${
         mayHost
           ? change('Approve this session', 'live_review', { ...data, approve: true })
@@ -50,7 +50,7 @@ const listing = ({ id, title, status, seller, category, location, details, image
     <p class="soft">${seller} · ${category} · ${location}</p>
     <p class="as-written">${closeGaps(details)}</p>
     ${media(images)}
-    <div class="mod">
+    <div class="row-of st-acts">
       ${
         status === 'hidden'
           ? change('Restore listing', 'market_status', { id, status: 'active' })

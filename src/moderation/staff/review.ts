@@ -68,7 +68,7 @@ const postItem = ({
   <h3>${title}</h3>
   <p class="as-written">${closeGaps(body)}</p>
   ${media(images)}
-  <div class="mod">
+  <div class="row-of st-acts">
     ${change('Approve', 'post_status', { id, status: 'visible', title, body, images })}${change('Hide', 'post_status', { id, status: 'hidden' })}
     ${status === 'visible' ? change(pinned ? 'Unpin post' : 'Pin post', 'post_pin', { id, pinned: !pinned }) : nothing}
   </div>
@@ -89,6 +89,6 @@ function reportItem(report: ReportRow) {
     <p class="as-written">
       ${closeGaps(target_body) || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
     </p>
-    <div class="mod">${hide}${change('Mark report reviewed', 'report_resolve', { id, details })}</div>
+    <div class="row-of st-acts">${hide}${change('Mark report reviewed', 'report_resolve', { id, details })}</div>
   </article>`
 }

@@ -158,7 +158,7 @@ function accept({ currentTarget }: Event): void {
 function work(access: StaffAccess) {
   const { manager, title, expires_at } = access
   const open = openTabName()
-  return html`<p>
+  return html`<p class="soft">
       ${manager ? 'Choose a team member’s responsibilities or open a work area.' : title}${
         expires_at ? ` · Ends ${fmtDate(ms(expires_at))}` : nothing
       }

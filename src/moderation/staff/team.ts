@@ -67,13 +67,15 @@ function assignment(one: Assignment) {
         : 'Waiting for member to accept'
   return html`<article class="st-row">
     <h3>${display_name} · ${title}</h3>
-    <p>${role_label === 'staff' ? 'Staff member' : 'Limited moderator'}</p>
-    ${dutyTags(duties)}
+    <div class="row-of">
+      <p>${role_label === 'staff' ? 'Staff member' : 'Limited moderator'}</p>
+      ${dutyTags(duties)}
+    </div>
     <p class="soft">${now} · ${expires_at ? `Ends ${fmtDate(ms(expires_at))}` : 'No expiry'}</p>
     ${
       revoked_at
         ? nothing
-        : html`<div class="mod">
+        : html`<div class="row-of st-acts">
             <button
               class="btn small"
               type="button"
@@ -82,7 +84,7 @@ function assignment(one: Assignment) {
             >
               Edit permissions
             </button>
-            <button class="btn small danger" type="button" data-staff-revoke=${user_id} @click=${() => remove(one)}>Remove responsibilities</button>
+            <button class="btn small plain danger" type="button" data-staff-revoke=${user_id} @click=${() => remove(one)}>Remove responsibilities</button>
           </div>`
     }
   </article>`

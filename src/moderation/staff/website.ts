@@ -91,7 +91,7 @@ function pageRow(page: EditedPage) {
   return html`<article class="st-row">
     <h3>${title}</h3>
     <p class="soft">${published ? 'Published' : 'Draft / hidden'}${in_menu ? ' · Show in menu' : nothing}</p>
-    <div class="mod">
+    <div class="row-of st-acts">
       <button class="btn small" type="button" data-admin-edit-page=${id} @click=${() => edit(page)}>Edit page</button>
       ${
         published
