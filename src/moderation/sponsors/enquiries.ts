@@ -62,10 +62,10 @@ function details({ contact_name, phone, email, link_url, notes }: Enquiry) {
   </dl>`
 }
 
-/** The name that programs go by stands apart from what people have written. */
+/** The package's name for programs stays theirs; people read the one beside it. */
 function packageAndNotes(notes: string) {
-  const [, name = '', rest = notes] = notes.match(/^(\[TavroBusiness:[^\]]*\]) ?(.*)$/s) ?? []
-  return html`${name ? html`<small class="soft">${name}</small><br />` : nothing}${closeGaps(rest)}`
+  const [, name, rest = notes] = notes.match(/^(\[TavroBusiness:[^\]]*\] ?)(.*)$/s) ?? []
+  return html`${name ? html`<span hidden>${name}</span>` : nothing}${closeGaps(rest)}`
 }
 
 const decision = (id: string, service: boolean) => html`<div class="actions">

@@ -22,7 +22,7 @@ export function drawSponsors(section: HTMLElement): void {
       <div class="view-head slim-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Sponsors</h1>
-        <p>
+        <p class="soft">
           Paid spots everyone sees, always labelled “Sponsored”. Each spot switches on and off by its dates. Only
           moderators see this page and the click counts.
         </p>
@@ -92,7 +92,7 @@ function row(sponsor: Sponsor, today: string, clicks: number) {
     <td data-label="Status"><span class="tag ${look}">${words}</span></td>
     <td data-label="Clicks">${figure(clicks)}</td>
     <td>
-      <div class="mod">
+      <div class="row-of">
         ${
           book.asking === id
             ? html`${button('sponsor-keep', 'Keep')}${button('sponsor-delete', 'Delete', 'danger primary')}`
