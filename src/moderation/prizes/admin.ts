@@ -72,7 +72,7 @@ export function drawPrizes(section: HTMLElement): void {
     html`<div class="stack"><div class="view-head">
         <button class="btn plain back" type="button" data-action="home">← Home</button>
         <h1>Prizes</h1>
-        <p>
+        <p class="soft">
           Winners, payouts, cheat flags and prize amounts. Only admins can see this page. Everything here is recorded in the
           activity log.
         </p>
@@ -86,7 +86,10 @@ function body() {
   const { book } = desk
   return html`${desk.failed ? failure : nothing}${
     book
-      ? html`${amountsForm()}${flags(book.flags)}${winners(book.payouts)}${runs(book.runs)}`
+      ? html`<div class="pz-page">
+          <div class="stack">${amountsForm()}${flags(book.flags)}</div>
+          <div class="stack">${winners(book.payouts)}${runs(book.runs)}</div>
+        </div>`
       : desk.failed
         ? nothing
         : html`<p class="card loading">Loading…</p>`
@@ -120,8 +123,10 @@ const amountsForm = () => html`<section class="card stack">
         }),
       )}
     </div>
-    <p class="soft">New amounts apply from the next pick. Changes are logged.</p>
-    <div class="actions"><button class="btn primary" type="submit">Save amounts</button></div>
+    <div class="pz-save">
+      <p class="soft">New amounts apply from the next pick. Changes are logged.</p>
+      <button class="btn small" type="submit">Save amounts</button>
+    </div>
   </form>
 </section>`
 
@@ -199,7 +204,7 @@ const flag = (one: Flag) => html`<article class="pz-row">
             desk.book?.flags.some(({ id, clear_note }) => id === one.id && clear_note === note),
           said: 'Flag cleared. This member can win again.',
         })
-      : html`<div class="mod">
+      : html`<div>
           <button class="btn small" type="button" data-action="pz-clear" data-id=${one.id}>Clear…</button>
         </div>`
   }
@@ -268,6 +273,9 @@ const TAGS: Record<string, unknown> = {
   cancelled: html`<span class="tag stop">Cancelled</span>`,
 }
 
+/** It parts the words where they are copied or read out; on the page lines and tags do. */
+const dot = html`<span class="sr">·</span>`
+
 function winner(payout: Payout) {
   const { id, status, place, user_id, amount, score, minor, paid_at, paid_by, cancel_reason } = payout
   const details = desk.details.get(id)
@@ -276,15 +284,14 @@ function winner(payout: Payout) {
       <span class="pz-line"
         >${status === 'cancelled' ? '✗' : PLACES[place]} <b>${user_id ? nameOf(user_id) : 'Member'}</b>${
           user_id ? html`${vbadge(user_id)}${obadge(user_id)}` : nothing
-        }
-        <span class="pz-dot">·</span></span
+        }</span
       >
-      <span>${naira(amount)} · ${score} pts ·</span>
-      ${minor ? html`<span class="pz-line"><span class="tag wait">Under 18: pay parent or guardian</span> ·</span>` : nothing}
-      ${TAGS[status]} ${paid_at ? html`<span>${timeAgo(ms(paid_at))} by ${nameOf(paid_by!)}</span>` : nothing}
+      ${dot}<span>${naira(amount)} · ${score} pts</span>
+      ${minor ? html`${dot}<span class="tag wait">Under 18: pay parent or guardian</span>` : nothing}
+      ${dot}${TAGS[status]} ${paid_at ? html`<span>${timeAgo(ms(paid_at))} by ${nameOf(paid_by!)}</span>` : nothing}
     </p>
     ${status === 'cancelled' && cancel_reason ? html`<p>Disqualified: ${cancel_reason}</p>` : nothing}
-    ${status === 'pending' ? html`<p>${detailsLine(payout)}</p>` : nothing}
+    ${status === 'pending' ? html`<p class="soft">${detailsLine(payout)}</p>` : nothing}
     ${details ? opened(details) : nothing}${status === 'pending' ? decisions(payout) : nothing}
   </article>`
 }
@@ -329,8 +336,8 @@ function decisions({ id, amount, user_id, details_sent, week }: Payout) {
         : 'Disqualified. The next eligible member moved up, the shout-out post was updated, and the winners were messaged.',
     })
   }
-  const button = (action: string, label: string) =>
-    html`<button class="btn small" type="button" data-action=${action} data-id=${id}>${label}</button>`
+  const button = (action: string, label: string, look = '') =>
+    html`<button class="btn small ${look}" type="button" data-action=${action} data-id=${id}>${label}</button>`
   if (isAsked('pay', id)) {
     return html`<div class="notice">
       <span>Mark ${naira(amount)} to ${user_id ? nameOf(user_id) : 'Member'} as paid? This can't be undone.</span>
@@ -340,9 +347,9 @@ function decisions({ id, amount, user_id, details_sent, week }: Payout) {
       </div>
     </div>`
   }
-  return html`<div class="mod">
+  return html`<div class="row-of pz-acts">
     ${details_sent && !desk.details.has(id) ? button('pz-details', 'Show payment details') : nothing}
-    ${button('pz-paid-ask', 'Mark as paid')}${button('pz-disq', 'Disqualify…')}
+    ${button('pz-paid-ask', 'Mark as paid')}${button('pz-disq', 'Disqualify…', 'plain danger')}
   </div>`
 }
 
