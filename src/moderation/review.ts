@@ -28,14 +28,14 @@ export function renderReview(): void {
     html`<div class="view-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Reports &amp; review</h1>
-        <p>
+        <p class="soft">
           Posts the word filter held back, reports from members, and the filter's word list. Only moderators can see this
           page.
         </p>
       </div>
       ${queueFailed ? failure : nothing}
       <div class="rev-page">
-        <div class="stack"><section class="card stack">
+        <section class="card stack">
           <h2>Waiting for review</h2>
           <div id="revHeld">
             ${repeat(
@@ -53,7 +53,7 @@ export function renderReview(): void {
             ${reported.length ? nothing : unread('No open reports. When members tap Report, it shows up here.')}
           </div>
         </section>
-        </div><div class="stack"><section class="card stack">
+        <section class="card stack">
           <h2>Word filter</h2>
           <p class="soft">
             Posts and comments with these words, or with a phone number, wait here for review before anyone else can see
@@ -73,7 +73,7 @@ export function renderReview(): void {
               See every moderator action on the Activity page →
             </button>
           </div>
-        </section></div>
+        </section>
       </div>`,
   )
 }
@@ -113,7 +113,7 @@ const picture = (path: string) =>
 function buttons({ type, id, threadId, address, control, status, authorId }: ReviewItem, key?: string) {
   const setStatus = (to: string, label: string) => html`
     <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id!} data-status=${to}>${label}</button>`
-  return html`<div class="mod">
+  return html`<div class="row-of">
     ${threadId ? html`<button class="btn small" type="button" data-action="act-open" data-id=${threadId}>Open</button>` : nothing}
     ${address ? html`<a class="btn small" href=${address} ${attributes(control ?? {})}>Open</a>` : nothing}
     ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
@@ -121,10 +121,10 @@ function buttons({ type, id, threadId, address, control, status, authorId }: Rev
     ${key ? html`<button class="btn small" type="button" data-action="rev-dismiss" data-key=${key}>Dismiss report</button>` : nothing}
     ${
       authorId && !isMine(authorId)
-        ? html`<button class="btn small" type="button" data-action="mod-warn" data-id=${authorId}>
+        ? html`<div class="row-of"><button class="btn small plain" type="button" data-action="mod-warn" data-id=${authorId}>
               Warn ${type === 'member' ? 'member' : 'author'}
             </button>
-            <button class="btn small danger" type="button" data-action="mod-ban" data-id=${authorId}>Suspend</button>`
+            <button class="btn small plain danger" type="button" data-action="mod-ban" data-id=${authorId}>Suspend</button></div>`
         : nothing
     }
   </div>`
@@ -167,7 +167,7 @@ function entryDetails(id: string) {
     html`<button class="btn small" type="button" data-action="ch-entry-status" data-id=${id} data-status=${to}>${label}</button>`
   return html`${photo ? picture(photo) : nothing}
   ${status === 'hidden' ? html`<p><span class="tag">Already hidden</span></p>` : nothing}
-  <div class="mod">
+  <div class="row-of">
     <button class="btn small" type="button" data-action="challenge" data-id=${challenge}>Open challenge</button>
     ${status === 'held' ? setStatus('visible', 'Approve') : nothing}
     ${status === 'hidden' ? nothing : setStatus('hidden', 'Hide entry')}
@@ -187,7 +187,7 @@ const wordList = () => html`
   ${state.words.length ? nothing : unread('No words yet. Run safety.sql to add the starter list.')}
   <form id="wordForm" class="say" novalidate @submit=${addWord}>
     <input id="word-new" maxlength=${LONGEST.word} autocomplete="off" aria-label="New word or phrase" placeholder="Add a word or phrase" />
-    <button class="btn primary" type="submit">Add</button>
+    <button class="btn" type="submit">Add</button>
   </form>`
 
 // ---- The log
