@@ -57,15 +57,13 @@ const portrait = ({ id, name, office, area, years }: Officeholder) => html`<li>
 
 /** The wall of those who serve the town today, above its archive and apart from it. */
 export const TavroLeaders = {
-  render: () => html`<section class="stack" aria-labelledby="htLeaders">
-    <div class="row-of">
-      <div class="ht-title">
-        <p class="kicker">PUBLIC SERVICE · CURRENT OFFICEHOLDERS</p>
-        <h2 id="htLeaders">Leaders serving our community</h2>
-      </div>
-      <small>Checked ${CHECKED}</small>
+  render: () => html`<section class="ht-leaders" aria-labelledby="htLeaders">
+    <div class="ht-title">
+      <p class="kicker">PUBLIC SERVICE · CURRENT OFFICEHOLDERS</p>
+      <h2 id="htLeaders">Leaders serving our community</h2>
+      <small>Checked <span>${CHECKED}</span></small>
     </div>
-    <p>National leadership and the representatives serving Arkelo. Swipe the frames to see everyone.</p>
+    <p class="soft">National leadership and the representatives serving Arkelo. Swipe the frames to see everyone.</p>
     <div
       class="ht-wall"
       role="region"

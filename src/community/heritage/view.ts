@@ -35,19 +35,19 @@ export function drawHeritage(section: HTMLElement): void {
   draw(
     section,
     html`${TavroLeaders.render()}
-      <div class="view-head ht-head">
-        <div>
+      <div class="ht-hero on-sky">
+        <div class="ht-head">
           <p class="kicker">OUR ROOTS · OUR STORIES</p>
           <h1>Arkelo History & Heroes</h1>
-          <p>Our history, past leaders and people whose service deserves to be remembered.</p>
+          <p class="soft-sky">Our history, past leaders and people whose service deserves to be remembered.</p>
         </div>
         ${icon('heritage')}
-      </div>
-      <div class="row-of">
-        ${button('contribute', 'Share a memory', 'primary')}
-        <button class="btn" type="button" data-ht="saved" aria-pressed=${wanted.savedOnly}>Saved stories</button>
-        ${button('quiz', 'Try the quiz')} ${button('mine', 'My contributions')}
-        ${isEditor ? button('review', 'Editorial desk') : nothing}
+        <div class="ht-acts">
+          ${button('contribute', 'Share a memory', 'primary')}
+          <button class="btn" type="button" data-ht="saved" aria-pressed=${wanted.savedOnly}>Saved stories</button>
+          ${button('quiz', 'Try the quiz')} ${button('mine', 'My contributions')}
+          ${isEditor ? button('review', 'Editorial desk') : nothing}
+        </div>
       </div>
       ${guide}${fact()}${tools()}
       <div class="row-of">
@@ -85,14 +85,17 @@ const NONE: never[] = []
 /** The next cards come while the member reads towards them. */
 const watchEnd = watchListEnd(() => change({ shown: heritage.shown + PAGE }))
 
+/** What to know before reading: side by side, so that the archive begins soon after it. */
 const guide = html`<div class="ht-about soft">
   <p>
     A growing archive, not a complete register of every leader. Office, constituency and recorded years are stated in each
-    leadership profile. Inclusion is not a political endorsement or a ranking of heroes. Read the history here, with
-    photographs and plain-text references. Every story has a source. Documented records cite written evidence; oral
-    traditions preserve attributed memories; disputed accounts show where versions differ. A source can still contain errors.
+    leadership profile. Inclusion is not a political endorsement or a ranking of heroes.
   </p>
-  ${button('guide', 'How we review', 'plain small')}
+  <p>Read the history here, with photographs and plain-text references. Every story has a source.</p>
+  <p>
+    Documented records cite written evidence; oral traditions preserve attributed memories; disputed accounts show where
+    versions differ. A source can still contain errors. ${button('guide', 'How we review', 'plain small')}
+  </p>
 </div>`
 
 function fact() {
