@@ -4,7 +4,6 @@ export default {
   places: {
     family: {
       menu: [30, 'Vedor Family'],
-      narrow: true,
       preview: [
         'Vedor Family',
         'Stay connected with your family and Arkelo roots.',

@@ -15,7 +15,7 @@ import { outcome } from '../../ui/outcome'
 export function drawFamily(section: HTMLElement): void {
   draw(
     section,
-    html`<div class="view-head">
+    html`<div class="view-head fam-head">
         <p class="kicker">ONE HERITAGE · MANY GENERATIONS · ONE FAMILY</p>
         <h1>Nerila Family</h1>
         <p><b>Arkelo Family Connect</b></p>
@@ -73,9 +73,9 @@ const button = (action: string, label: string, id = '', style = '') =>
 
 function identity() {
   const { values } = fields
-  return html`<form class="panel" novalidate @input=${fields.take} @submit=${(event: Event) => event.preventDefault()}>
+  return html`<form class="card stack" novalidate @input=${fields.take} @submit=${(event: Event) => event.preventDefault()}>
     <h2>My family identity</h2>
-    <p>
+    <p class="soft">
       Fill in what you know. The more you add, the better we can match you with relatives. Your details stay private — only
       your match results are shared, never these fields.
     </p>
@@ -99,7 +99,7 @@ const place = (country: string | null) => (country ? `📍 ${country}` : 'Locati
 
 function find() {
   return html`<h2>Possible family connections</h2>
-    <p>
+    <p class="soft">
       Matches are by shared ancestry. A score shows how much information you share — it is not proof of a biological
       relationship. Names stay hidden until you both connect.
     </p>
@@ -192,23 +192,23 @@ function tree() {
     ],
   ]
   return html`<h2>My family</h2>
-    <p>
+    <p class="soft">
       A living picture of your lineage. It fills in from your family identity and the relatives you connect with.
     </p>
-    <div class="card fam-tree">
+    <div class="fam-sides"><div class="card fam-tree">
       ${generations.map(
         ([title, people]) => html`<section aria-label=${title}>
           <h3>${title}</h3>
-          <div>${people.map(([name, role]) => html`<p class="well"><b>${name || '—'}</b><small>${role}</small></p>`)}</div>
+          <div>${people.map(([name, role]) => html`<p class=${name ? '' : 'open'}><b>${name || '—'}</b><small>${role}</small></p>`)}</div>
         </section>`,
       )}
     </div>
-    <h3>Confirmed family</h3>
+    <div class="stack"><h3>Confirmed family</h3>
     ${
       family.connections.length
         ? html`<ul class="card fam-list">${repeat(family.connections, ({ id }) => id, relative)}</ul>`
         : html`<p class="empty small">No confirmed family yet. When someone accepts your request, they appear here.</p>`
-    }`
+    }</div></div>`
 }
 
 const relative = (row: Connection) => html`<li>
@@ -233,7 +233,7 @@ const TOOLS: [icon: string, name: string, line: string, action?: string][] = [
 
 function unite() {
   return html`<h2>Unite — Diaspora & Home</h2>
-    <p>
+    <p class="soft">
       One Nerila network bringing Arkelo's people together across generations and borders. Tap a tool to begin; more open as
       the community grows.
     </p>
