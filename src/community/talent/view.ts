@@ -52,7 +52,7 @@ export function drawTalent(section: HTMLElement): void {
         <div><button class="btn primary" type="button" data-talent-new>+ Share my talent</button></div>
         <span class="tl-emblem" aria-hidden="true">✦</span>
       </div>
-      <p class="soft">
+      <p class="soft tl-about">
         A place for Arkelo creatives at home and abroad. Show your work, learn from each other and find people to
         collaborate with.
       </p>
@@ -125,7 +125,7 @@ const card = (one: Showcase) => {
 }
 
 function gallery({ media, headline }: Showcase) {
-  if (!media.length) return html`<div class="ph tl-none" aria-hidden="true">✦</div>`
+  if (!media.length) return html`<div class="cloth tl-none" aria-hidden="true"><span>✦</span></div>`
   const label = `${headline} photos and videos. Swipe left or right`
   return html`<div class="gallery">
     <div class="gallery-track" role="group" tabindex="0" aria-label=${label}>
