@@ -15,5 +15,20 @@ from (values
    'Experience: Nurse for seven years\n\nAbout me:\nI can tell you what the training is really like.'),
   (22, 14, '{}', '[Professional Network] IT professional',
    E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Graduate / seeking guidance\nField: IT professional\nLocation: Arkelo\n'
-   'Experience: \n\nAbout me:\nI repair phones. I would like to write what runs on them.')
+   'Experience: \n\nAbout me:\nI repair phones. I would like to write what runs on them.'),
+  (15, 17, '{}', '[Professional Network] Teacher',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Teacher\nLocation: Arkelo\n'
+   'Experience: Mathematics for sixteen years\n\nAbout me:\nBring me the page where you stopped understanding. We start one page before it.'),
+  (26, 18, '{}', '[Professional Network] Engineer',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Engineer\nLocation: United States\n'
+   'Experience: Civil engineer, bridges\n\nAbout me:\nI read applications and practise interviews with you, at your evening hours.'),
+  (5, 19, '{}', '[Professional Network] Entrepreneur',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Entrepreneur\nLocation: Arkelo\n'
+   'Experience: Sade’s Kitchen, since 2014\n\nAbout me:\nI began with one pot and a notebook. Ask me about the notebook.'),
+  (24, 20, '{}', '[Professional Network] IT professional',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: IT professional\nLocation: Arkelo\n'
+   'Experience: Networks and repairs\n\nAbout me:\nYou need less equipment than you think. I will show you on an old phone.'),
+  (10, 21, '{}', '[Professional Network] Other professional',
+   E'ARKELO PROFESSIONAL NETWORK\nI am joining as: Professional / mentor\nField: Other professional\nLocation: United Kingdom\n'
+   'Experience: Bookkeeper for small shops\n\nAbout me:\nSend me your questions about prices, taxes and first customers.')
 ) shown (who, age, pictures, title, body);

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isMine, nameOf } from '../../core/people/people'
+import { isMine, nameOf, person } from '../../core/people/people'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { closeGaps } from '../../lib/text'
 import { SECOND } from '../../lib/time'
@@ -19,14 +19,14 @@ export function drawNetwork(section: HTMLElement): void {
 }
 
 const networkPage = () => html`
-  <div class="view-head">
+  <div class="view-head pn-head">
     <button class="btn plain back" type="button" data-action="home">← Home</button>
     <h1>Arkelo Professional Network</h1>
     <p>
       Meet people who can guide your next step. Connect with doctors, engineers, lawyers, IT professionals, teachers and
       entrepreneurs.
     </p>
-    <div class="row-of">
+    <div>
       <button class="btn small" type="button" data-pn-find>Find a professional</button>
       <button class="btn small primary" type="button" data-pn-join>Join the network</button>
     </div>
@@ -80,7 +80,7 @@ function results() {
   return html`<p class="status" role="status">${countText(numberOf(TAG, found.length, true), who, ' found')}</p>
     ${
       found.length
-        ? repeat(found, ({ authorId }) => authorId, card)
+        ? html`<div class="pn-people">${repeat(found, ({ authorId }) => authorId, card)}</div>`
         : ifNone(
             TAG,
             html`<p class="empty small">
@@ -93,20 +93,23 @@ function results() {
 }
 
 const card = ({ id, authorId, role, profession, location, experience, about }: Introduction) => html`
-  <article class="card stack">
-    <div>
-      <h2 class="title">${nameOf(authorId)}</h2>
-      <p>${profession}${location ? ` · ${location}` : ''}</p>
-      ${experience ? html`<p class="soft">${experience}</p>` : nothing}
+  <article class="card">
+    <div class="pn-who">
+      <img class="avatar" src=${person(authorId).avatarUrl} alt="" />
+      <div>
+        <h2 class="title">${nameOf(authorId)}</h2>
+        <p>${profession}${location ? ` · ${location}` : ''}</p>
+        ${experience ? html`<p class="soft">${experience}</p>` : nothing}
+      </div>
     </div>
     <p class="as-written">${closeGaps(about)}</p>
-    <div class="actions">
-      <button class="btn" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
-      <button class="btn" type="button" data-member-profile=${authorId}>View profile</button>
+    <div class="pn-acts">
+      <button class="btn small" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
+      <button class="btn small" type="button" data-member-profile=${authorId}>View profile</button>
       ${
         isMine(authorId)
           ? nothing
-          : html`<button class="btn" type="button" data-pn-chat=${authorId}
+          : html`<button class="btn small" type="button" data-pn-chat=${authorId}
               >${role === 'mentor' ? 'Request mentorship' : 'Offer guidance'}</button
             >`
       }
@@ -141,6 +144,7 @@ function joinPage() {
           your own post later.
         </p>
       </div>
+      <div class="pair">
       ${choice({
         name: 'role',
         id: 'pnNewRole',
@@ -171,6 +175,7 @@ function joinPage() {
         most: 100,
         placeholder: 'For example: Teacher with 5 years’ experience',
       })}
+      </div>
       ${field({
         name: 'intro',
         id: 'pnIntro',
