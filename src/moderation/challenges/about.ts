@@ -2,7 +2,7 @@ import type { About } from '../../core/features/feature'
 
 export default {
   places: {
-    challenge: { address: '#challenge', narrow: true },
+    challenge: { address: '#challenge' },
   },
   taps: ['ch-*'],
   load: () => import('./challenges'),

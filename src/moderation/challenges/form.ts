@@ -82,9 +82,10 @@ const FIELDS: Record<string, (entry: Begun, challenge: Challenge) => unknown> = 
     field({
       name: 'body',
       id: 'ce-body',
-      label: 'Your entry',
+      // The heading has just said it.
+      label: html`<span class="sr">Your entry</span>`,
       value: fields.values.body,
-      lines: 6,
+      lines: 4,
       most: 2000,
       wrong: problem?.field === 'ce-body',
     }),

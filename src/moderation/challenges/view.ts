@@ -59,22 +59,28 @@ function whole(challenge: Challenge) {
   const phase = phaseOf(challenge)
   const below = opened()
   const isPoll = challenge.entry_type === 'poll'
-  return html`<article class="card stack">${challengeCard(challenge)}</article>
-    ${phase === 'open' && below ? html`<section class="card stack">${entryForm(challenge, below.entries)}</section>` : nothing}
-    ${phase === 'closed' ? confirmation(challenge) : nothing}
+  return html`<div class="ch-sides">
+    <div class="stack">
+      <article class="ch-call on-sky">${challengeCard(challenge)}</article>
+      ${phase === 'open' && below ? html`<section class="card stack">${entryForm(challenge, below.entries)}</section>` : nothing}
+      ${phase === 'closed' ? confirmation(challenge) : nothing}
+    </div>
     ${
       below
-        ? html`<section class="card stack">
-            <h2>${isPoll ? 'Answers' : 'Entries'}</h2>
-            ${
-              phase === 'open' && !isPoll
-                ? html`<p class="soft">One vote each. Vote totals appear when it closes.</p>`
-                : nothing
-            }
+        ? html`<section class="stack ${isPoll ? 'card' : ''}">
+            <div class="ch-head">
+              <h2>${isPoll ? 'Answers' : 'Entries'}</h2>
+              ${
+                phase === 'open' && !isPoll
+                  ? html`<p class="soft">One vote each. Vote totals appear when it closes.</p>`
+                  : nothing
+              }
+            </div>
             ${isPoll ? answers(challenge, below) : entries(challenge, below)}
           </section>`
         : loading
-    }`
+    }
+  </div>`
 }
 
 function answers({ poll_options }: Challenge, { poll, count }: Opened) {
@@ -109,7 +115,7 @@ function entryCard(entry: Entry, challenge: Challenge, { results }: Opened) {
     0
   const votes = results?.find((one) => one.entry_id === id)?.votes
   const who = person(author_id)
-  return html`<article class="ch-entry ${isMine(author_id) ? 'mine' : ''} ${place ? `place-${place}` : ''}">
+  return html`<article class="card ch-entry ${isMine(author_id) ? 'mine' : ''} ${place ? `place-${place}` : ''}">
     ${
       photo
         ? html`<button class="ph" type="button" data-photo=${photo} aria-label="Open photo">

@@ -4,7 +4,6 @@ export default {
   places: {
     'prize-rules': {
       address: '#prize-rules',
-      narrow: true,
       search: [
         '🏆',
         'Voice of the Month prizes',

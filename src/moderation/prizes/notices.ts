@@ -38,9 +38,9 @@ function oldest() {
     text: html`<b>${title}</b> ${body}`,
     buttons: html`${
       title.startsWith('🎉')
-        ? html`<button class="btn small" type="button" data-action="pz-open-me">My prizes</button>`
+        ? html`<button class="btn plain small" type="button" data-action="pz-open-me">My prizes</button>`
         : nothing
-    }<button class="btn small" type="button" data-action="pz-notice-ack" data-id=${id}>Got it</button>`,
+    }<button class="btn plain small" type="button" data-action="pz-notice-ack" data-id=${id}>Got it</button>`,
   }
 }
 

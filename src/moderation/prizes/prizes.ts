@@ -7,6 +7,7 @@ import { settle } from '../../ui/settle'
 import { adminTaps, amounts, drawPrizes, forgetDesk, loadAmounts, loadDesk } from './admin'
 import { forgetMine, loadMine, myPrizes, replace } from './mine'
 import { openMine } from './notices'
+import { winnersHills } from './winners-hills'
 
 declare module '../../core/features/feature' {
   interface Community {
@@ -18,19 +19,24 @@ declare module '../../core/features/feature' {
 const drawRules = (section: HTMLElement) =>
   draw(
     section,
-    html`<div class="stack"><div class="view-head">
-        <button class="btn plain back" type="button" data-action="home">← Home</button>
-        <h1>Monthly prize rules</h1>
-        <p>Every month, the top 3 eligible members on Top Voices win cash prizes, picked automatically.</p>
+    html`<div class="stack">
+      <div class="pz-poster on-sky edge">
+        <div class="view-head">
+          <button class="btn plain back" type="button" data-action="home">← Home</button>
+          <h1>Monthly prize rules</h1>
+          <p>Every month, the top 3 eligible members on Top Voices win cash prizes, picked automatically.</p>
+        </div>
+        ${winnersHills}
       </div>
-      <div id="prizeRulesBody" class="cloth on-sky pz-rules"><div class="plate stack">
+      <div id="prizeRulesBody" class="card pz-invite">
         <h2>Referral Challenge</h2>
         <p>
           Invite new members who actively join in. The highest weekly referral token score wins
           <b>₦20,000</b> after review.
         </p>
-        <div><button class="btn primary" type="button" data-referral-open>Open Referral Challenge</button></div>
-      </div></div></div>`,
+        <button class="btn primary" type="button" data-referral-open>Open Referral Challenge</button>
+      </div>
+    </div>`,
   )
 
 const forAdmins = Object.fromEntries(
