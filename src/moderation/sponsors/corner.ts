@@ -15,6 +15,8 @@ const corner = {
   sponsors: [] as Sponsor[],
   /** Chosen when the page has read its sponsors; the next page may show another one. */
   bannerId: null as string | null,
+  /** Until the page has asked, nobody knows whether the place over the posts is free. */
+  isAsked: false,
   /** Enquiries that wait for a moderator. */
   waiting: 0,
 }
@@ -29,6 +31,7 @@ export async function refreshCorner(): Promise<void> {
   await newest(Promise.all([runningSponsors(), countWaiting()]), ([sponsors, waiting]) => {
     corner.sponsors = sponsors ?? corner.sponsors
     corner.waiting = waiting ?? corner.waiting
+    corner.isAsked = true
     corner.bannerId = chooseBanner(running(), corner.bannerId)
     redrawAdditions()
   })
@@ -51,7 +54,8 @@ export default {
     adverts: whenShown((shown) => sponsorCard(shown, 'ad desktop-sponsor-card')),
     supporters: () => supporterList(running().filter(({ placement }) => placement === 'sidebar')),
     'home-end': whenShown((shown) => sponsorCard(shown)),
-    'list-top': () => (state.status === 'ready' || banner() ? advertCorner(banner()) : undefined),
+    'list-top': () =>
+      banner() || (corner.isAsked && state.status === 'ready') ? advertCorner(banner()) : undefined,
   },
   everywhere: () => popOut(banner()),
   taps: { 'data-sponsor': countTap },
