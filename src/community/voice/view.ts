@@ -138,7 +138,7 @@ const none = html`<div class="empty">
   <p>Try another filter, or share a need, project idea or useful notice.</p>
 </div>`
 
-const card = (one: Entry) => html`<article class="card stack">
+const card = (one: Entry) => html`<article class="card vo-post">
   <div class="row-of">
     ${[TYPES[one.type].name, one.area, one.topic].map((tag) => html`<span class="tag">${tag}</span>`)}
   </div>
