@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { icon, type Sign } from './icon'
 import './way.css'
 
@@ -9,9 +9,11 @@ export const tile = (sign: Sign | TemplateResult) =>
 /** A sign that the texts give as a letter: some phones have no such letter, so they see the sheet's icon of the same meaning. */
 export const drawn = (letter: string, sign: Sign) => html`<span class="sr">${letter}</span>${icon(sign)}`
 
-/** What stands on the card of a choice; the card itself is a button, `class="way"`. */
-export const way = (sign: Sign | TemplateResult, name: string, line: string) =>
-  html`${tile(sign)}<b>${name}</b><small>${line}</small>${icon('next')}`
+/** What stands on the card of a choice, and in words what a tap does, if they say so. The card itself is a button, `class="way"`. */
+export const way = (sign: Sign | TemplateResult, name: string, line: string, go = '') =>
+  html`${tile(sign)}<b>${name}</b><small>${line}</small>${
+    go ? html`<span class="way-go">${go} <span class="sr">→</span></span>` : nothing
+  }${icon('next')}`
 
 /** The same card where the button has words of its own. Below it there may be `more`; all the rest leads where the button leads. */
 export const wayCard = (

@@ -103,8 +103,10 @@ export function introduction({ hides }: NonNullable<typeof hub.form>) {
   const { values } = fields
   const text = (name: keyof typeof LONGEST, id: string, label: string, placeholder: string, lines?: number) =>
     field({ name, id, label, placeholder, lines, value: values[name], most: LONGEST[name] })
-  return html`<h1>Introduce yourself</h1>
-    <div><button class="btn plain back" type="button" data-ha="close-form">← Back</button></div>
+  return html`<div class="row-of">
+      <h1>Introduce yourself</h1>
+      <button class="btn plain back push" type="button" data-ha="close-form">← Back</button>
+    </div>
     <p>Tell members a little about yourself. Keep phone numbers, home addresses and school timetables private.</p>
     <form id="haProfileForm" class="stack" @input=${take} @submit=${save}>
       ${choice({

@@ -4,6 +4,7 @@ import { state } from '../../core/state'
 import { count } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { outcome } from '../../ui/outcome'
+import { way } from '../../ui/way'
 import { drawBoard, rulesOf } from './board'
 import { button, signInCard, toStart } from './parts'
 import { drawPractice } from './practice'
@@ -36,11 +37,8 @@ const WAYS = [
 
 const start = html`<h2>What would you like to do?</h2>
   ${WAYS.map(
-    ([sign, name, line, screen]) => html`<button class="slim" type="button" data-student=${screen}>
-      <b>${sign} ${name}</b>
-      <span>${line}</span>
-      <span class="go">Open →</span>
-    </button>`,
+    ([sign, name, line, screen]) =>
+      html`<button class="way" type="button" data-student=${screen}>${way(html`${sign}`, name, line, 'Open')}</button>`,
   )}
   <p class="soft">
     Practice is just for learning. Competition scores and winners are confirmed by an approved adult host.
@@ -94,11 +92,9 @@ function competitions() {
   return html`${toStart}
     <div class="ar-pair">
       ${(Object.keys(KINDS) as Kind[]).map(
-        (one) => html`<button class="slim" type="button" data-arena-kind=${one} aria-pressed=${kind === one}>
-          <b>${KINDS[one].sign} ${KINDS[one].name}</b>
-          <span>${KINDS[one].line}</span>
-          <span class="go">${kind === one ? 'Selected' : 'Choose'} →</span>
-        </button>`,
+        (one) => html`<button class="way" type="button" data-arena-kind=${one} aria-pressed=${kind === one}
+          >${way(html`${KINDS[one].sign}`, KINDS[one].name, KINDS[one].line, kind === one ? 'Selected' : 'Choose')}</button
+        >`,
       )}
     </div>
     ${
