@@ -65,6 +65,8 @@ test('a phone photo becomes a listing, its seller is one tap away, and what is s
     /interested in your Tavro listing: Carved stool/,
   )
 
+  // The card that tells her lies over the head of the page.
+  await ada.getByRole('button', { name: 'Dismiss' }).click()
   await ada.getByRole('button', { name: 'Remove listing' }).click()
   await shot(ada, 'market-remove')
   await ada.getByRole('dialog').getByRole('button', { name: 'Keep it' }).click()

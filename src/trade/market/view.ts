@@ -40,7 +40,7 @@ export function drawMarket(section: HTMLElement): void {
   draw(
     section,
     html`<div class="stack">
-      <div class="view-head mk-head">
+      <div class="view-head slim-head mk-head">
         <button class="btn plain back" type="button" data-action="back">← Back</button>
         <h1>Buy&Sell</h1>
         <p>Find what you need. Sell what you have.</p>
@@ -55,7 +55,7 @@ export function drawMarket(section: HTMLElement): void {
       )}</div>
       ${searchFields()}
       <div class="mk-intro">
-        <h2>${title}</h2>
+        <div class="fold-beside">${moreOptions()}<h2>${title}</h2></div>
         <p>${line}</p>
         <p class="status" role="status">${count(shown.length)}</p>
       </div>
@@ -79,8 +79,8 @@ const advice = html`<p class="soft">
 const watchEnd = watchListEnd(wantAll)
 
 function searchFields() {
-  const { query, category, trade } = market.search
-  return html`<div class="find-by">
+  const { query, category } = market.search
+  return html`<div class="find-by mk-find">
       ${field({
         name: 'marketSearch',
         type: 'search',
@@ -96,19 +96,26 @@ function searchFields() {
         chosen: chooseCategory,
         options: [['all', 'All items'], ...CATEGORIES],
       })}
-    </div>
-    <details>
-      <summary>More options</summary>
-      <div class="stack">
-        ${choice({ name: 'marketTrade', label: 'Show', value: trade, options: TRADES, chosen: (trade) => searchFor({ trade }) })}
-        <div class="row-of">
-          <button class="btn" type="button" data-market-new="buy">Ask for an item</button>
-          <button class="btn" type="button" data-market-business>Register my business</button>
-          <button class="btn" type="button" data-market-refresh>Refresh items</button>
-        </div>
-      </div>
-    </details>`
+    </div>`
 }
+
+const moreOptions = () => html`<details>
+  <summary>More options</summary>
+  <div class="stack">
+    ${choice({
+      name: 'marketTrade',
+      label: 'Show',
+      value: market.search.trade,
+      options: TRADES,
+      chosen: (trade) => searchFor({ trade }),
+    })}
+    <div class="row-of">
+      <button class="btn" type="button" data-market-new="buy">Ask for an item</button>
+      <button class="btn" type="button" data-market-business>Register my business</button>
+      <button class="btn" type="button" data-market-refresh>Refresh items</button>
+    </div>
+  </div>
+</details>`
 
 const chooseCategory = (category: string) =>
   searchFor({ category, ...(category !== 'all' && { sector: sectorOf(category) }) })
