@@ -23,7 +23,11 @@ export function drawDirectory(section: HTMLElement): void {
         <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
         <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
       </div>
-      <ol class="stages"><li>1. Choose the work</li><li>2. Enter an address</li><li>3. Contact the worker</li></ol>
+      <ol class="art-steps">
+        <li><b>1</b> Choose the work</li>
+        <li><b>2</b> Enter an address</li>
+        <li><b>3</b> Contact the worker</li>
+      </ol>
       ${panelArea()}${searchForm()}
       <div class="row-of">
         <h2>${heading(isMember)}</h2>
@@ -153,20 +157,10 @@ function results() {
 }
 
 const card = (artisan: Artisan) => {
-  const {
-    user_id,
-    business_name,
-    display_name,
-    address,
-    area,
-    phone,
-    description,
-    availability,
-    photo_path,
-  } = artisan
+  const { user_id, business_name, display_name, address, area, phone, description, availability } = artisan
   const own = isMine(user_id)
   const experience = experienceOf(artisan)
-  return html`<article class="card stack art-card ${photo_path ? 'has-photo' : ''}" data-artisan=${user_id}>
+  return html`<article class="card stack art-card" data-artisan=${user_id}>
     ${photo(artisan)}
     <p><span class="tag">${workOf(artisan)}</span></p>
     <div>
