@@ -44,11 +44,13 @@ function itemsStep() {
       <h2>1. Choose items</h2>
       ${cart.length ? html`<button class="btn plain" type="button" data-pos="clear-sale">Clear sale</button>` : nothing}
     </div>
-    ${searchField('posSaleSearch', 'Type an item name')}
-    <details class="card">
-      <summary>Scan a barcode</summary>
-      ${codeBar('sale')}
-    </details>
+    <div class="fold-beside">
+      ${searchField('posSaleSearch', 'Type an item name')}
+      <details>
+        <summary>Scan a barcode</summary>
+        ${codeBar('sale')}
+      </details>
+    </div>
     ${foundItems(offer, 'No items to sell. Add items under My stock.', ({ active }) => active)}
     <div class="pos-review">
       <span>${cart.length ? reviewLine(cart) : 'Add items to start'}</span>
@@ -91,16 +93,22 @@ function reviewLine(cart: Line[]) {
 function paymentStep() {
   const { due, refusal } = totalOf(till.cart)
   return html`<section class="stack">
-    <div><button class="btn plain" type="button" data-pos="back-items">← Back to items</button></div>
-    <h2>2. Review & take payment</h2>
+    <div>
+      <button class="btn plain" type="button" data-pos="back-items">← Back to items</button>
+      <h2>2. Review & take payment</h2>
+    </div>
     ${
       !till.cart.length
         ? html`<p class="empty small">Tap Add beside an item. Use kg or litres for measured goods.</p>`
         : due === null
           ? html`<p class="notice err">${refusal}</p>`
-          : html`<ul class="pos-rows card">${repeat(till.cart, ({ id }) => id, cartLine)}</ul>
-              <p class="pos-total"><span>Total</span><b>${format(due)}</b></p>
-              ${paymentForm(due)}`
+          : html`<div class="pos-pay">
+              <div class="stack">
+                <ul class="pos-rows card">${repeat(till.cart, ({ id }) => id, cartLine)}</ul>
+                <p class="pos-total"><span>Total</span><b>${format(due)}</b></p>
+              </div>
+              ${paymentForm(due)}
+            </div>`
     }
     <p class="soft">
       Stock changes only after a sale is saved. This records a payment; it does not charge a card or confirm a bank

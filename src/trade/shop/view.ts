@@ -37,14 +37,13 @@ const invitation = html`<div class="view-head">${back}</div>
 function frame() {
   const { data, busy, loading, status, failure, tab } = till
   const rests = busy || loading
-  return html`<div class="view-head">
+  return html`<div class="view-head slim-head">
       ${back}
-      <div class="row-of">
-        <h1>Sale App</h1>
-        <button class="btn push" type="button" data-pos="refresh" ?disabled=${rests}>Refresh</button>
-      </div>
-      ${data?.shop ? html`<b>${data.shop.name}</b>` : nothing}
-      <p>Sell, keep stock and send receipts.</p>
+      <h1>Sale App</h1>
+      <p class="pos-name">
+        ${data?.shop ? html`<b>${data.shop.name}</b>` : nothing} <span>Sell, keep stock and send receipts.</span>
+      </p>
+      <div><button class="btn" type="button" data-pos="refresh" ?disabled=${rests}>Refresh</button></div>
     </div>
     ${data && data.branches.length > 1 ? branchPicker() : nothing}
     <div class="tabs pos-tabs" role="group" aria-label="Sale App sections">
@@ -66,7 +65,7 @@ function frame() {
 
 function branchPicker() {
   const { data, busy, loading, pending, cart } = till
-  return html`<div class="field">
+  return html`<div class="field pos-branch">
     <label for="pos-branch">Branch</label>
     <select
       id="pos-branch"
