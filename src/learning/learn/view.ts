@@ -32,9 +32,8 @@ export const drawLearn = (section: HTMLElement) =>
         <p class="kicker">FROM ARKELO. TOWARDS YOUR FUTURE.</p>
         <h1>Learn</h1>
         <p>Find opportunities, prepare for exams or study a university subject.</p>
-        <div class="row-of">
-          <span class="tag">Study with purpose</span> <span class="tag">Build useful skills</span>
-          <span class="tag">Find your next step</span>
+        <div class="ln-aims">
+          <span>Study with purpose</span> <span>Build useful skills</span> <span>Find your next step</span>
         </div>
       </div>
       <div id="learnTabs" class="tabs" role="tablist" aria-label="Learning sections">
@@ -101,7 +100,7 @@ const CARDS: [letter: string, sign: Sign, title: string, line: string, button: s
   ['▤', 'posts', 'Write my CV', 'Create a simple CV for a job application.', 'Make my CV', 'career'],
 ]
 
-const start = html`<section class="notice">
+const start = html`<section class="notice ln-news">
     <div>
       <h2>Nigeria learning updates · checked 3 December 2026</h2>
       <p>2027 UTME registration timetable · NLNG undergraduate scholarship · revised 3MTT provider deadline.</p>

@@ -72,7 +72,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="tabs" role="group" aria-label="Choose a location">
+    <div class="op-choose"><div class="tabs" role="group" aria-label="Choose a location">
       ${REGIONS.map(
         ([region, label]) =>
           html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
@@ -91,7 +91,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
             ${label}
           </button>`,
       )}
-    </div>
+    </div></div>
     ${field({
       name: 'search',
       id: 'federalSearch',
@@ -101,8 +101,10 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
       placeholder: 'Try cocoa, scholarship, skills or jobs',
       typed: (words) => want({ words }),
     })}
-    ${filters()}
-    <p id="federalCount" class="soft" role="status">${`${found.length} of ${total()} programmes and official platforms`}</p>
+    <div class="fold-beside">
+      ${filters()}
+      <p id="federalCount" class="soft" role="status">${`${found.length} of ${total()} programmes and official platforms`}</p>
+    </div>
     ${
       outdated.length
         ? html`<p class="soft">
@@ -111,7 +113,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
           </p>`
         : nothing
     }
-    <div id="federalResults" class="stack">${results(found, saved)}</div>
+    <div id="federalResults" class="op-results">${results(found, saved)}</div>
     ${advice}
     <details class="card ln-fold">
       <summary>General education &amp; admission resources</summary>
@@ -125,7 +127,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
     <p id="learnStatus" class="status" role="status">${said}</p>`
 }
 
-const filters = () => html`<details class="card ln-fold">
+const filters = () => html`<details>
   <summary>More filters</summary>
   <div class="stack">
     ${choice({
