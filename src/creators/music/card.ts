@@ -20,7 +20,7 @@ export function card(track: Track, more: unknown = nothing) {
     html`<button class="icon-btn" type="button" data-ss=${what} data-id=${id} aria-label="${label}: ${title}" title=${label}>
       ${icon(sign)}
     </button>`
-  return html`<article class="card mu-card">
+  return html`<article class="mu-card">
     <button class="mu-art" type="button" data-ss="play" data-id=${id} aria-label="Play ${title} by ${artist}">
       ${isVideo ? '▶' : '♫'}
     </button>
@@ -30,8 +30,8 @@ export function card(track: Track, more: unknown = nothing) {
       <small>${counts(track)}${status === 'visible' ? nothing : ` · ${status}`}</small>
     </div>
     <div class="mu-acts">
-      <button class="btn small primary" type="button" data-ss="play" data-id=${id}>
-        ${icon('play')}${isVideo ? 'Watch video' : 'Listen'}
+      <button class="btn plain small" type="button" data-ss="play" data-id=${id}>
+        ${isVideo ? 'Watch video' : 'Listen'}
       </button>
       ${
         status === 'visible'

@@ -212,7 +212,7 @@ function openView(playlist: Playlist | undefined) {
       }
     </div>
     ${entries || music.isFault ? nothing : html`<p class="loading" role="status">Loading playlist…</p>`}
-    <div class="mu-list">
+    <div class=${tracks.length ? 'card mu-list' : ''}>
       ${repeat(
         tracks,
         ({ id }) => id,

@@ -5,6 +5,7 @@ import { state } from '../../core/state'
 import { count } from '../../lib/text'
 import { icon } from '../../ui/icon'
 import { outcome } from '../../ui/outcome'
+import { refreshSign } from '../refresh'
 import { card } from './card'
 import { listed, search } from './library'
 import { playlistsView } from './playlists'
@@ -16,16 +17,25 @@ export function libraryView() {
   const { said, isFault, isLoading, showsReports, part } = music
   const tracks = listed()
   return html`<div class="stack mu">
-    <header class="view-head">
+    <header class="view-head mu-head">
       <button class="btn plain back" type="button" data-action="home">← Home</button>
       <span class="kicker">THE SOUND OF OUR PEOPLE</span>
       <h1>Arkelo Viveverove</h1>
       <p>Discover songs, watch videos and meet the talent behind them.</p>
       <div class="row-of">
         ${artistButtons()}
-        <button class="btn" type="button" data-ss="refresh" ?disabled=${isLoading}>Refresh</button>
+        <small>${sizeHelp(isSiteOwner())}</small>
+        <button
+          class="icon-btn"
+          type="button"
+          data-ss="refresh"
+          aria-label="Refresh"
+          title="Refresh"
+          ?disabled=${isLoading}
+        >
+          ${refreshSign}
+        </button>
       </div>
-      <small>${sizeHelp(isSiteOwner())}</small>
     </header>
     ${said ? outcome(said, isFault, 'ssStatus') : nothing} ${tools()}
     ${showsReports && isReviewer() ? reportsView() : nothing}
@@ -112,9 +122,9 @@ const playlistSection = () => html`<section class="stack">
 function recordings(tracks: Track[] | null) {
   if (!tracks) return html`<p class="loading" role="status">Opening Viveverove…</p>`
   const isSearching = music.isSearching && !tracks.length
-  return html`<section class="stack">
+  return html`<section class="stack mu-found">
     <p id="ssCount" class="soft" role="status">${isSearching ? 'Searching…' : count(tracks.length, 'recording')}</p>
-    <div id="ssResults" class="mu-list">
+    <div id="ssResults" class=${tracks.length ? 'card mu-list' : ''}>
       ${
         tracks.length
           ? repeat(
