@@ -41,7 +41,7 @@ export function promoBar() {
   if (readFor !== uid()) void loadWeek()
   const { creator, challenge } = (readFor === uid() && week) || {}
   if (!creator && !challenge) return nothing
-  return html`<div class="row-of">
+  return html`<div class="vt-week">
     ${
       creator
         ? html`<button class="btn small" type="button" data-vt-creator=${creator.creator_id}>

@@ -14,7 +14,7 @@ import { type Feed, findVideos, PAGE, readFeed } from './data'
 import { dropPicture, films, hasPicture, savesData, takePicture } from './player'
 import { emptyList, here, hold, known, type List, readInto, videosOf } from './record'
 import { CATEGORIES, categoryName, lengthOf, postedOn, shortCount, titleOf, type Video } from './rules'
-import { CHART, FLAG, plusUpload, uploadSign } from './signs'
+import { CHART, FLAG, PLAY, plusUpload, uploadSign } from './signs'
 
 // The library: the feeds and the search, with a card for each video.
 
@@ -63,19 +63,21 @@ export function libraryView() {
   const isFiltered = Boolean(sought?.text || sought?.category)
   if (!sought && !feed().ids && !feed().isLoading && !feed().problem) void loadFeed(here.feed)
   return html`${header()}
-    ${choice({
-      name: 'category',
-      id: 'vtSimpleCategory',
-      label: 'Video type',
-      value: sought?.category ?? '',
-      options: [['', 'All videos'], ...CATEGORIES],
-      chosen: (category) => search(known.search?.text ?? '', category),
-    })}
-    ${
-      here.feed === 'foryou' && !isFiltered
-        ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 96 : 36)}><div>${promoBar()}</div></div>`
-        : nothing
-    }
+    <div class="vt-narrow">
+      ${choice({
+        name: 'category',
+        id: 'vtSimpleCategory',
+        label: 'Video type',
+        value: sought?.category ?? '',
+        options: [['', 'All videos'], ...CATEGORIES],
+        chosen: (category) => search(known.search?.text ?? '', category),
+      })}
+      ${
+        here.feed === 'foryou' && !isFiltered
+          ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 52 : 36)}><div>${promoBar()}</div></div>`
+          : nothing
+      }
+    </div>
     <div class="row-of">
       <h2>${heading()}</h2>
       ${
@@ -90,7 +92,7 @@ export function libraryView() {
 export const header = () => html`<div class="vt-head">
   <h1>
     <button class="vt-brand" type="button" data-vt-tab="foryou" aria-label="Arkelo Creators home">
-      ${icon('play')}Arkelo Creators
+      Arkelo Creators${icon(PLAY)}
     </button>
   </h1>
   <button class="btn primary" type="button" data-vt-upload>${plusUpload}Upload video</button>
@@ -178,7 +180,7 @@ function endOf(list: List) {
   }
   return list.isAtEnd
     ? html`<p class="soft">You’re all caught up.</p>`
-    : html`<button class="btn wide" type="button" data-vt-load-more ?disabled=${list.isLoading}>
+    : html`<button class="btn vt-on" type="button" data-vt-load-more ?disabled=${list.isLoading}>
         ${icon('play')}${list.isLoading ? 'Loading videos…' : 'Load more videos'}
       </button>`
 }
