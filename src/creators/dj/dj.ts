@@ -54,7 +54,12 @@ declare global {
 expose('TavroDJs', TavroDJs)
 
 function show(): void {
-  booth ??= openDialog(
+  booth ??= openBooth()
+  draw()
+}
+
+function openBooth(): Dialog {
+  const dialog = openDialog(
     {
       title: 'Tavro DJ Booth',
       className: 'sound-room',
@@ -66,7 +71,11 @@ function show(): void {
     },
     '',
   )
-  draw()
+  // Its name is read out first, not the way out.
+  const name = dialog.element.querySelector('h2')!
+  name.tabIndex = -1
+  name.focus()
+  return dialog
 }
 
 function draw(): void {

@@ -3,6 +3,7 @@ import { isOne } from '../../core/features/places'
 import { isMine } from '../../core/people/people'
 import { field, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
+import { refreshSign } from '../refresh'
 import { request } from './forms'
 import type { Show, Tab } from './rules'
 
@@ -21,13 +22,15 @@ const TABS: [Tab, string][] = [
 /** The way through the booth, around whatever is open in it, and what happened last. */
 export const boothView = (tab: Tab, inside: unknown, status: unknown) => html`
   <p class="soft">Live music. Our people.</p>
-  <div class="tabs">
+  <div class="dj-way">
+    <div class="tabs">
     ${TABS.map(
       ([name, label]) =>
         html`<button type="button" data-dj-tab=${name} aria-pressed=${name === tab}>${label}</button>`,
     )}
     <button type="button" data-studio-open>Music Studio</button>
-    <button type="button" data-dj="refresh">Refresh</button>
+    </div>
+    <button class="icon-btn" type="button" data-dj="refresh" aria-label="Refresh" title="Refresh">${refreshSign}</button>
   </div>
   ${inside} ${status}
 `
@@ -48,13 +51,14 @@ const list = (tab: Tab, shows: Show[] | null) => html`
   ${shows?.map(card)}
   ${
     shows?.length === 0
-      ? html`<div class="cloth dj-silence">
-          <div class="plate on-sky stack">
+      ? html`<div class="dj-silence on-sky">
+          <div class="stack">
             <div class="dj-disc" aria-hidden="true"><span></span></div>
             <h3>No shows here yet</h3>
             <p>Come back for the next live set, or request your own show.</p>
             <div><button class="btn primary" type="button" data-dj-tab="host">Host a show</button></div>
           </div>
+          <div class="cloth"></div>
         </div>`
       : nothing
   }
