@@ -14,7 +14,7 @@ type Change = (more: Partial<Settings>) => void
 export function studioView(change: Change, status: unknown) {
   const { settings, song } = now
   return html`
-    <div class="stack">
+    <div class="studio-head">
       <p>Make a beat. Add your voice. Save your song.</p>
       <div><button class="btn" type="button" data-studio="sound">🔊 Test sound</button></div>
       <small>
