@@ -4,7 +4,7 @@ import { state } from '../../core/state'
 import { fmtDate, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { plus } from '../../ui/icon'
-import { drawn, way } from '../../ui/way'
+import { drawn, tile, way } from '../../ui/way'
 import { TERMS } from './dialogs'
 import { button } from './parts'
 import { ground } from './record'
@@ -17,13 +17,14 @@ import { outcome } from '../../ui/outcome'
 export const drawGround = (section: HTMLElement) =>
   draw(section, html`<div class="stack ground">${invitationCard()}${header()}${screen()}</div>`)
 
-const header = () => html`<div class="view-head">
+const header = () => html`<div class="view-head ground-head">
     <div class="row-of">
       <button class="btn plain back" type="button" data-action="home">← Home</button>
       ${ground.id ? button('back', '← My rooms', 'plain') : nothing}
     </div>
     <p class="kicker">TAVRO COMMON GROUND</p>
     <h1 id="groundHeading" tabindex="-1">Settle a matter</h1>
+    ${tile('settle')}
     <p>Talk privately. Hear both sides. Agree on a way forward.</p>
     <small>For adult members · both people choose to take part</small>
     <small>
