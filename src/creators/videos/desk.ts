@@ -74,11 +74,11 @@ export function loadDesk(): void {
   dropLeftovers().catch(() => {})
 }
 
-export const deskView = () => html`<div class="stack read">
-  <div class="view-head">
+export const deskView = () => html`<div class="vt-desk">
+  <div class="view-head slim-head">
     ${backButton()}
     <h1>Moderation</h1>
-    <div><button class="btn" type="button" data-vt-newchallenge>${plus}New challenge</button></div>
+    <div><button class="btn small" type="button" data-vt-newchallenge>${plus}New challenge</button></div>
   </div>
   <section class="stack" id="creatorReviewQueue">
     <h2>Videos awaiting approval</h2>
@@ -105,7 +105,7 @@ export const deskView = () => html`<div class="stack read">
       `,
     )}
   </section>
-  <section class="stack">
+  <div class="stack"><section class="stack">
     <h2>Reported videos</h2>
     ${contentOf(reported, 'Loading the report queue…', (rows) =>
       rows.length
@@ -120,7 +120,7 @@ export const deskView = () => html`<div class="stack read">
         ? repeat(rows, ({ id }) => id, withdrawalCard)
         : html`<p class="card">No withdrawal requests.</p>`,
     )}
-  </section>
+  </section></div>
 </div>`
 
 function contentOf<Content>(
@@ -190,7 +190,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
       @input=${keepReason(id)}
     ></textarea>
     <p class="err-line" role="alert"></p>
-    <div class="mod">
+    <div class="row-of">
       ${DECISIONS.map(
         ([action, label, usual]) =>
           html`<button
@@ -228,7 +228,7 @@ const blockCard = ({
     @input=${keepReason(user_id)}
   />
   <p class="err-line" role="alert"></p>
-  <div class="mod">
+  <div class="row-of">
     <button
       class="btn small"
       type="button"
@@ -305,7 +305,7 @@ function reportCard(row: Reported) {
     <p class="as-written">${row.video_caption || '(no caption)'}</p>
     <p>Reported ${row.reason} by ${row.reporter_name || 'a member'}${row.details ? ` — “${row.details}”` : ''}</p>
     <small>Current status: ${row.video_status || '—'}</small>
-    <div class="mod">
+    <div class="row-of">
       ${button('remove', 'Remove video', 'danger')}${button('mature', 'Mark mature')}${button('approve', 'Keep & clear', 'safe')}
     </div>
   </article>`
@@ -325,7 +325,7 @@ function withdrawalCard(row: Withdrawal) {
           </p>`
     }
     <small>Available balance: ${kobo(row.available_minor)}</small>
-    <div class="mod">${button('paid', 'Mark paid', 'safe')}${button('rejected', 'Reject', 'danger')}</div>
+    <div class="row-of">${button('paid', 'Mark paid', 'safe')}${button('rejected', 'Reject', 'danger')}</div>
   </article>`
 }
 
