@@ -2,6 +2,8 @@ import { html, nothing } from 'lit-html'
 import type { Feature } from '../../core/features/feature'
 import { draftOf, keepDraft } from '../../core/forms/drafts'
 import { requireProfile } from '../../core/people/rights'
+import type { Sign } from '../../ui/icon'
+import { wayCard } from '../../ui/way'
 import { redraw } from '../held'
 import { outside } from '../outside'
 import { answered, backward, begin, isDone, isUnderWay, onward, type Run } from '../run'
@@ -132,22 +134,31 @@ export function drawStudy() {
   return level ? SCREENS[level]() : chooser
 }
 
-const LEVELS: [Level, title: string, line: string, button: string][] = [
+const LEVELS: [Level, Sign, title: string, line: string, button: string][] = [
   [
     'school',
+    'edit',
     'JAMB, WAEC & NECO',
     'Past questions from the connected question service.',
     'Open exam practice',
   ],
-  ['gce', 'GCE preparation', 'Private-candidate guidance and WAEC / NECO revision.', 'Open GCE preparation'],
+  [
+    'gce',
+    'posts',
+    'GCE preparation',
+    'Private-candidate guidance and WAEC / NECO revision.',
+    'Open GCE preparation',
+  ],
   [
     'entrance',
+    'classroom',
     'Common Entrance · JSS1',
     'Short exercises for primary pupils preparing for secondary school.',
     'Open Common Entrance',
   ],
   [
     'university',
+    'learn',
     'University study',
     'Introductory undergraduate courses, notes and practice.',
     'Open university study',
@@ -159,12 +170,13 @@ const chooser = html`<div class="ln-lead">
     <p>Pick one to find practice and study materials.</p>
   </div>
   <div class="ln-cards">
-    ${LEVELS.map(
-      ([level, title, line, button]) => html`<section class="card stack">
-        <h3>${title}</h3>
-        <p>${line}</p>
-        <div><button class="btn" type="button" data-study-path=${level}>${button}</button></div>
-      </section>`,
+    ${LEVELS.map(([level, sign, title, line, button]) =>
+      wayCard(
+        sign,
+        html`<h3>${title}</h3>`,
+        line,
+        html`<button class="way-go" type="button" data-study-path=${level}>${button}</button>`,
+      ),
     )}
   </div>`
 
