@@ -65,7 +65,7 @@ function submitDetails(event: Event): void {
 export function shopView() {
   const { shop } = till.data!
   const { name, address, email, note } = details.values
-  return html`<section class="stack">
+  return html`<section class="stack pos-halves">
     <form id="posShopForm" class="card stack" @input=${details.take} @submit=${submitDetails}>
       <h2>${shop ? 'Shop details' : 'Set up your shop'}</h2>
       ${

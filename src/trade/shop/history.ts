@@ -36,7 +36,7 @@ export function exportSales(): void {
 export const historyView = () => html`<section class="stack">
   <div class="row-of">
     <h2>Sales & receipts · ${branchName()}</h2>
-    <button class="btn push" type="button" data-pos="export">Download sales CSV</button>
+    <button class="btn" type="button" data-pos="export">Download sales CSV</button>
   </div>
   <p class="soft">Most recent ${till.history.length} sales. Times use Nigeria time.</p>
   ${
@@ -62,8 +62,10 @@ const saleRow = ({ id, receipt_no, total_kobo, created_at, method, status, custo
 // ---- One receipt
 
 export const receiptView = (sale: Sale) => html`<section class="stack">
-  <div><button class="btn plain" type="button" data-pos="receipt-back">← Back to sales</button></div>
-  <h2>3. Receipt ready</h2>
+  <div>
+    <button class="btn plain" type="button" data-pos="receipt-back">← Back to sales</button>
+    <h2>3. Receipt ready</h2>
+  </div>
   <div class="row-of">
     <button class="btn" type="button" data-pos="send-receipt">Send receipt</button>
     <button class="btn primary" type="button" data-pos="new-sale">+ New sale</button>

@@ -102,7 +102,7 @@ function paymentStep() {
         ? html`<p class="empty small">Tap Add beside an item. Use kg or litres for measured goods.</p>`
         : due === null
           ? html`<p class="notice err">${refusal}</p>`
-          : html`<div class="pos-pay">
+          : html`<div class="pos-halves">
               <div class="stack">
                 <ul class="pos-rows card">${repeat(till.cart, ({ id }) => id, cartLine)}</ul>
                 <p class="pos-total"><span>Total</span><b>${format(due)}</b></p>
