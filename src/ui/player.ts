@@ -23,32 +23,47 @@ export async function outlastDeadLine(player: HTMLMediaElement): Promise<void> {
   if (watched.has(player)) return
   watched.add(player)
   let { src, currentTime: place } = player
+  /** On the way back to the place with a new file: until it is there, a player may say that it stands at the start. */
+  let returns = false
+  let arrived = 0
   let movedAt = Date.now()
   const moves = () => {
     movedAt = Date.now()
   }
   const look = () => {
-    const { currentTime, readyState } = player
-    if (player.src === src && (currentTime === place || !readyState)) return
+    const { currentTime, readyState, buffered } = player
+    const before = arrived
+    arrived = buffered.length && buffered.end(buffered.length - 1)
+    if (arrived !== before) moves()
+    if (player.src === src && (currentTime === place || !readyState || returns)) return
     ;({ src } = player)
     place = currentTime
+    isBack()
+  }
+  const isBack = () => {
+    returns = false
     moves()
   }
   player.addEventListener('progress', moves)
   while (!player.paused && !player.error) {
     await new Promise((done) => setTimeout(done, SECOND))
     look()
-    const isStill = () => !player.paused && src !== '' && Date.now() - movedAt > 4 * SECOND
+    // Browsers read up to the place without a word, and a slow line takes its time.
+    const patience = (returns ? 30 : 4) * SECOND
+    const isStill = () => !player.paused && src !== '' && Date.now() - movedAt > patience
     if (!isStill()) continue
     const address = anew(src)
     if (!(await isAnswered(address))) continue
     look()
     if (!isStill()) continue
     const goOn = () => {
-      if (player.src === address) player.currentTime = place
+      if (player.src !== address) return
+      player.currentTime = place
+      player.addEventListener('seeked', isBack, { once: true })
     }
     player.addEventListener('loadedmetadata', goOn, { once: true })
     player.src = src = address
+    returns = true
     player.play().catch(() => {})
     moves()
   }
