@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { storeRow } from '../../core/backend/store-row'
 import { field, optionsOf } from '../../ui/field'
 import { linkify } from '../../ui/links'
+import { way } from '../../ui/way'
 import { added } from './data'
 import { discussion } from './discussion'
 import { openForm } from './form'
@@ -71,13 +72,13 @@ function openSection(shown: Shown, id: SectionId) {
 
 function overview(shown: Shown, row: Class) {
   const teaches = teachesHere()
+  const sign = classIcon('classroom')
   return html`${head(row)}${banner(row)}
-    <button class="slim" type="button" data-dc="go-live">
-      <b class="row-of">${classIcon('classroom')}${teaches ? 'Start a live lesson' : 'Join a live lesson'}</b>
-      <span class="soft">
-        ${teaches ? 'Opens Tavro Live to share your screen.' : 'Opens Tavro Live when a lesson is on.'}
-      </span>
-    </button>
+    <button class="way" type="button" data-dc="go-live">${
+      teaches
+        ? way(sign, 'Start a live lesson', 'Opens Tavro Live to share your screen.')
+        : way(sign, 'Join a live lesson', 'Opens Tavro Live when a lesson is on.')
+    }</button>
     <div class="dc-tiles">${SECTIONS.map((id) => tile(id, teaches, shown.counts))}</div>
     ${notices(shown, teaches)}`
 }
