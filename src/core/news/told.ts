@@ -45,6 +45,8 @@ interface Listener {
   /** It was told while the page was open. */
   isNews: boolean
   ask: () => Promise<void>
+  /** The pause before a question that failed is asked again. */
+  pause?: ReturnType<typeof setTimeout>
 }
 const listeners = new Set<Listener>()
 
@@ -53,12 +55,13 @@ const awake = () => [...listeners].filter((listener) => listener.inBackground ||
 /** Many tellings in one moment are one question. */
 const askSoon = settle(() => {
   // What was told while nobody knows the marks would be lost.
-  if (!told) return
-  for (const listener of awake()) {
-    if (listener.due) void listener.ask()
-    listener.due = false
-  }
+  if (told) awake().forEach(askDue)
 }, 50)
+
+function askDue(listener: Listener): void {
+  if (listener.due) void listener.ask()
+  listener.due = false
+}
 
 /** However often something happens in a lively conversation: the same question comes at most twice a second. */
 const REST = SECOND / 2
@@ -71,9 +74,13 @@ export function askAgain(topic: string): void {
   for (const listener of listeners) if (listener.topic === topic) askLater(listener)
 }
 
+/** Each question has one pause of its own: if they woke each other, all of them would soon ask a weak backend without end. */
 function askLater(listener: Listener): void {
   listener.due = true
-  setTimeout(askSoon, listener.every * care())
+  clearTimeout(listener.pause)
+  listener.pause = setTimeout(() => {
+    if (told && awake().includes(listener)) askDue(listener)
+  }, listener.every * care())
 }
 
 async function attempt(listener: Listener, ask: (isNews: boolean) => unknown): Promise<undefined> {
