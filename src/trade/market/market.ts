@@ -22,6 +22,7 @@ import {
 import { newListing, typedOf } from './rules'
 import { closeShare, openShare } from './share'
 import { bringIn, chooseSector, drawMarket } from './view'
+import '../../ui/fold-beside.css'
 import './market.css'
 
 /** Buy&Sell: what members offer and look for. */

@@ -15,6 +15,7 @@ import { TavroScanner } from './scanner'
 import { sendBy } from './send'
 import { closeForm, openItem, openStock, seeItemAgain } from './stock-forms'
 import { drawTill } from './view'
+import '../../ui/fold-beside.css'
 import './shop.css'
 
 declare global {
