@@ -5,7 +5,6 @@ export default {
     calendar: {
       address: '#calendar',
       item: '#event-',
-      narrow: true,
       search: [
         '📅',
         'Festivals & events',

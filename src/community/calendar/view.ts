@@ -131,7 +131,7 @@ function suggest() {
 }
 
 const cards = (list: TownEvent[]) =>
-  html`<div class="stack">${repeat(
+  html`<div class="cal-list">${repeat(
     list,
     ({ id }) => id,
     (event) => card(event),

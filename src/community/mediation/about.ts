@@ -7,7 +7,6 @@ export default {
       section: 'commonGroundView',
       opener: 'openGround',
       icon: 'settle',
-      narrow: true,
       search: [
         '🤝',
         'Settle a matter',

@@ -15,7 +15,13 @@ import './mediation.css'
 import { outcome } from '../../ui/outcome'
 
 export const drawGround = (section: HTMLElement) =>
-  draw(section, html`<div class="stack ground">${invitationCard()}${header()}${screen()}</div>`)
+  draw(
+    section,
+    html`<div class="stack ground">
+      ${invitationCard()}${header()}
+      <div class="stack">${outcome(ground.fault || ground.status, Boolean(ground.fault), 'groundStatus')}${screen()}</div>
+    </div>`,
+  )
 
 const header = () => html`<div class="view-head ground-head">
     <div class="row-of">
@@ -31,8 +37,7 @@ const header = () => html`<div class="view-head ground-head">
       Guided discussion, not an AI judge or a legal verdict. A neutral helper can help only if both people ask. A named
       reviewer needs both people’s approval too.
     </small>
-  </div>
-  ${outcome(ground.fault || ground.status, Boolean(ground.fault), 'groundStatus')}`
+  </div>`
 
 function screen() {
   if (!isMeKnown()) return html`<p class="card loading">Loading your private rooms…</p>`
