@@ -79,7 +79,8 @@ async function put(file: Blob, way?: Way): Promise<string> {
     if (smaller) await uploadFile(BUCKET, smallerOf(path), smaller, { signal: way?.signal })
     await uploadFile(BUCKET, path, typed, way)
   } catch (error) {
-    if (smaller) void dropPhotos([path])
+    // It may have arrived, and only the answer was lost.
+    void dropPhotos([path])
     throw error
   }
   return path
