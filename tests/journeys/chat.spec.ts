@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from '../support/accessible.ts'
+import { filesPutAway } from '../support/files-put-away.ts'
 import { ask, befriend } from '../support/friends.ts'
 import { gate } from '../support/gate.ts'
 import { untilHearing } from '../support/hearing.ts'
@@ -252,8 +253,11 @@ test('a phone shows the list or the conversation; a draft waits, and goes with t
   await page.locator('[data-tc-open]', { hasText: 'Bola' }).click()
   await expect(box(page)).toHaveValue('Half a thought')
   // Phones load a page anew by themselves.
+  await page.locator('.tc-form input').setInputFiles('tests/journeys/files/portrait.jpg')
+  await expect.poll(() => page.evaluate(filesPutAway)).toEqual([1])
   await page.reload()
   await expect(box(page)).toHaveValue('Half a thought')
+  await expect(page.getByText('📎 portrait.jpg')).toBeVisible()
 
   await page.getByRole('button', { name: 'Open categories' }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()

@@ -4,9 +4,9 @@ import { megabytes } from '../../lib/text'
 import { shrink } from '../../ui/pictures'
 import { whenTalkBegins } from '../../ui/playing'
 import { actOn, askForSlot, type Letter, send, store, takeBack } from './data'
-import { dropFile, sent, textOf } from './draft'
+import { dropFile, putFile, sent, textOf } from './draft'
 import { type Chosen, chat, type Talk } from './record'
-import { keyOf, MOST_BYTES, typeOf } from './rules'
+import { keyOf, MOST_BYTES } from './rules'
 import { readTalk, redrawTalk, tellOf } from './talk'
 import { canRecord, startNote } from './voice'
 
@@ -72,7 +72,8 @@ async function sendLetter(talk: Talk, text: string): Promise<void> {
 export function chooseFile(talk: Talk, file: File): void {
   if (file.size > MOST_BYTES) return tellOf(talk, `Choose a file no larger than ${megabytes(MOST_BYTES)}.`)
   dropFile(talk)
-  Object.assign(talk, { file: { file, type: typeOf(file) }, edit: null, status: '' })
+  putFile(talk, file)
+  Object.assign(talk, { edit: null, status: '' })
   redrawTalk()
 }
 

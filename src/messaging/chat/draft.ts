@@ -1,6 +1,6 @@
 import { takeBack } from './data'
 import { chat, type Talk } from './record'
-import { keyOf } from './rules'
+import { keyOf, typeOf } from './rules'
 
 // What stands in the message box and waits to be sent. An edit has a text of its own: the draft waits until it is over.
 
@@ -14,7 +14,13 @@ export function write(talk: Talk, text: string): void {
 /** Takes the chosen file away, also from where it may lie already. One that a message uses stays there. */
 export function dropFile(talk: Talk): void {
   if (talk.file?.slot) takeBack(talk.file.slot.path)
-  talk.file = null
+  putFile(talk, null)
+}
+
+export function putFile(talk: Talk, file: File | null): void {
+  talk.file = file && { file, type: typeOf(file) }
+  talk.kept.clear()
+  if (file) talk.kept.put(file)
 }
 
 /** The message has arrived: the box is free for the next one, unless that has been begun already. */
@@ -22,7 +28,8 @@ export function sent(talk: Talk, text: string): void {
   if (talk.edit) talk.edit = null
   else {
     dropText(keyOf(talk.thread), text)
-    Object.assign(talk, { file: null, reply: null })
+    putFile(talk, null)
+    talk.reply = null
   }
 }
 
@@ -37,6 +44,7 @@ export function settleUnsure(talk: Talk): void {
   const letter = chat.unsure.get(key)
   if (!letter || !talk.snapshot?.messages.some(({ id }) => id === letter.id)) return
   chat.unsure.delete(key)
-  Object.assign(talk, { file: null, reply: null, status: '' })
+  putFile(talk, null)
+  Object.assign(talk, { reply: null, status: '' })
   dropText(key, letter.text)
 }
