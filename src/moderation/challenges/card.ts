@@ -6,7 +6,7 @@ import { fmtLagos, ms } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { board } from './board'
 import { type Challenge, leftUntil, medal, PHASES, phaseOf, TYPES, winnersOf } from './rules'
-import './challenges.css'
+import './strip.css'
 
 /** One challenge, whole in its place. */
 export function challengeCard(challenge: Challenge) {

@@ -28,6 +28,7 @@ import {
   siteOf,
   winnersOf,
 } from './rules'
+import './place.css'
 
 /** The place of the weekly challenges. */
 export function drawChallenge(section: HTMLElement): void {
