@@ -3,7 +3,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { SECOND } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { countdown, type TownEvent } from './rules'
-import './calendar.css'
+import './clock.css'
 
 /** What is left until an event; the page's ticker draws it alone, so nothing beside it is touched. */
 export const clock = ({ id, startsAt, endsAt }: TownEvent) =>

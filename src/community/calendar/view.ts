@@ -31,6 +31,7 @@ import {
   tileOf,
   timeText,
 } from './rules'
+import './calendar.css'
 import '../community.css'
 
 export function drawCalendar(section: HTMLElement): void {

@@ -8,18 +8,6 @@ import { board } from './board'
 import { type Challenge, leftUntil, medal, PHASES, phaseOf, TYPES, winnersOf } from './rules'
 import './strip.css'
 
-/** One challenge, whole in its place. */
-export function challengeCard(challenge: Challenge) {
-  const { id, title, description, rules } = challenge
-  const winners = winnerNames(id)
-  return html`${kicker('Weekly challenge', challenge)}
-    <h1>${title}</h1>
-    ${description ? html`<p class="ch-text">${closeGaps(description)}</p>` : nothing}
-    ${rules ? html`<p class="ch-text"><b>Rules:</b> ${closeGaps(rules)}</p>` : nothing}
-    ${ticking(challenge, (words, clock) => html`<p class="ch-clock"><span>${words}</span>${clock}</p>`)}
-    ${winners.length ? html`<p>Winners: ${winners.join(' · ')}</p>` : nothing}`
-}
-
 /** This week's, over the posts. */
 export function slimCard(challenge: Challenge) {
   const { id, title, description } = challenge
@@ -39,7 +27,7 @@ export function slimCard(challenge: Challenge) {
   </section>`
 }
 
-const kicker = (what: string, challenge: Challenge) => html`<p class="kicker">
+export const kicker = (what: string, challenge: Challenge) => html`<p class="kicker">
   <span aria-hidden="true">🏆</span> ${what} · ${TYPES[challenge.entry_type]} · ${PHASES[phaseOf(challenge)]}
 </p>`
 
@@ -47,7 +35,7 @@ export const winnerNames = (challenge: string) =>
   winnersOf(challenge, board.awards).map(({ place, user_id }) => `${medal(place)} ${nameOf(user_id)}`)
 
 /** When it opens or closes, in words and as a running clock. */
-function ticking(challenge: Challenge, show: (words: string, clock: unknown) => unknown) {
+export function ticking(challenge: Challenge, show: (words: string, clock: unknown) => unknown) {
   const phase = phaseOf(challenge)
   if (phase !== 'open' && phase !== 'scheduled') return nothing
   const [what, at] = phase === 'open' ? ['Closes', challenge.closes_at] : ['Opens', challenge.opens_at]
