@@ -40,6 +40,11 @@ export const matching = (
       (found?.includes(track.id) || mentions([track.title, track.artist], query)),
   )
 
+const COVERS = ['cocoa', 'teal', 'navy', 'wine', 'terracotta', 'forest']
+/** All that an artist records has one colour, by which it is found again in a list. */
+export const coverOf = ({ artist }: Pick<Track, 'artist'>) =>
+  COVERS[[...artist].reduce((sum, letter) => (5 * sum + letter.codePointAt(0)!) % COVERS.length, 0)]
+
 export const totals = ({ plays, downloads }: Track) =>
   `${figure(plays)} plays · ${figure(downloads)} downloads`
 
