@@ -69,15 +69,17 @@ function content({ totals, earnings, account, ids }: Mine) {
       ${figure(totals?.total_views, 'Views')}${figure(totals?.total_likes, 'Likes')}${figure(totals?.total_comments, 'Comments')}
       ${figure(totals?.followers_count, 'Followers')}${figure(totals?.videos_count, 'Videos')}
     </div>
-    ${earnings ? money(earnings, account) : nothing}
-    <section class="card stack">
-      <h2>Your videos</h2>
-      ${
-        videos.length
-          ? repeat(videos, ({ id }) => id, row)
-          : html`<p>You haven’t posted a video yet. Tap ＋ Upload to start.</p>`
-      }
-    </section>`
+    <div class="stack ${earnings ? 'vt-mine' : ''}">
+      ${earnings ? money(earnings, account) : nothing}
+      <section class="card stack">
+        <h2>Your videos</h2>
+        ${
+          videos.length
+            ? repeat(videos, ({ id }) => id, row)
+            : html`<p>You haven’t posted a video yet. Tap ＋ Upload to start.</p>`
+        }
+      </section>
+    </div>`
 }
 
 const STATES: Record<string, string | undefined> = { processing: 'Awaiting moderator approval' }
