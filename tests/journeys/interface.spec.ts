@@ -219,7 +219,7 @@ const SENT: Record<string, (scene: Scene) => Promise<unknown>> = {
     await member.getByRole('button', { name: 'Ask moderator to approve this session' }).tap()
   },
   'tavro-game-access': ({ member }) => tap(member, [{ action: 'games' }]),
-  'tavro-game-chosen': ({ member }) => member.locator('[data-game=ludo]').tap(),
+  'tavro-game-chosen': ({ member }) => member.locator('[data-game=whot]').tap(),
   'tavro-media-posted': async ({ member }) => {
     await member.evaluate(() => window.TavroCommunity.composeUpdate())
     await member.getByRole('textbox', { name: 'Details' }).fill('Market day')
