@@ -50,7 +50,8 @@ const download = () => saveFile(new Blob([previewed], { type: 'text/plain;charse
 const line = (name: keyof Cv & string, label: string, more: object = { lines: 4, most: 2000 }) =>
   field({ name, id: `cv-${name}`, label, value: form.values[name], ...more })
 
-export const drawCv = () => html`<div class="ln-cv"><section class="card stack">
+export const drawCv = () => html`<div class="ln-cv">
+  <section class="card stack">
     <h2>Make your experience count</h2>
     <p>
       Create a simple text CV you can download and edit. Include school projects, volunteering and apprenticeships as well as
@@ -76,4 +77,5 @@ export const drawCv = () => html`<div class="ln-cv"><section class="card stack">
           </section>`
         : nothing
     }
-  </div></div>`
+  </div>
+</div>`

@@ -72,26 +72,28 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="op-choose"><div class="tabs" role="group" aria-label="Choose a location">
-      ${REGIONS.map(
-        ([region, label]) =>
-          html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
-            ${label}
-          </button>`,
-      )}
+    <div class="op-choose">
+      <div class="tabs" role="group" aria-label="Choose a location">
+        ${REGIONS.map(
+          ([region, label]) =>
+            html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
+              ${label}
+            </button>`,
+        )}
+      </div>
+      <div class="tabs" role="group" aria-label="Choose what you need">
+        ${SECTIONS.map(
+          ([section, label]) =>
+            html`<button
+              type="button"
+              data-opp-category=${section}
+              aria-pressed=${wanted.section === section}
+            >
+              ${label}
+            </button>`,
+        )}
+      </div>
     </div>
-    <div class="tabs" role="group" aria-label="Choose what you need">
-      ${SECTIONS.map(
-        ([section, label]) =>
-          html`<button
-            type="button"
-            data-opp-category=${section}
-            aria-pressed=${wanted.section === section}
-          >
-            ${label}
-          </button>`,
-      )}
-    </div></div>
     ${field({
       name: 'search',
       id: 'federalSearch',
@@ -129,7 +131,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
 
 const filters = () => html`<details>
   <summary>More filters</summary>
-  <div class="stack">
+  <div class="find-by">
     ${choice({
       name: 'region',
       id: 'opportunityRegion',
