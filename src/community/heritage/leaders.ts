@@ -61,7 +61,7 @@ export const TavroLeaders = {
     <div class="ht-title">
       <p class="kicker">PUBLIC SERVICE · CURRENT OFFICEHOLDERS</p>
       <h2 id="htLeaders">Leaders serving our community</h2>
-      <small>Checked <span>${CHECKED}</span></small>
+      <small>Checked ${CHECKED}</small>
     </div>
     <p class="soft">National leadership and the representatives serving Arkelo. Swipe the frames to see everyone.</p>
     <div

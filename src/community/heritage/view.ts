@@ -49,7 +49,8 @@ export function drawHeritage(section: HTMLElement): void {
           ${isEditor ? button('review', 'Editorial desk') : nothing}
         </div>
       </div>
-      ${guide}${fact()}${tools()}
+      <div class="ht-know">${guide}${fact()}</div>
+      ${tools()}
       <div class="row-of">
         <p id="htStatus" class="status" role="status">${status(entries.length)}</p>
         ${error || search === 'failed' ? button('refresh', 'Try again') : nothing}
@@ -85,7 +86,7 @@ const NONE: never[] = []
 /** The next cards come while the member reads towards them. */
 const watchEnd = watchListEnd(() => change({ shown: heritage.shown + PAGE }))
 
-/** What to know before reading: side by side, so that the archive begins soon after it. */
+/** What to know before reading. */
 const guide = html`<div class="ht-about soft">
   <p>
     A growing archive, not a complete register of every leader. Office, constituency and recorded years are stated in each
