@@ -75,12 +75,14 @@ const button = (action: string, label: string, id = '', style = '') =>
 
 function identity() {
   const { values } = fields
-  return html`<form class="card stack" novalidate @input=${fields.take} @submit=${(event: Event) => event.preventDefault()}>
-    <h2>My family identity</h2>
-    <p class="soft">
-      Fill in what you know. The more you add, the better we can match you with relatives. Your details stay private — only
-      your match results are shared, never these fields.
-    </p>
+  return html`<form class="card stack fam-me" novalidate @input=${fields.take} @submit=${(event: Event) => event.preventDefault()}>
+    <div class="stack fam-why">
+      <h2>My family identity</h2>
+      <p class="soft">
+        Fill in what you know. The more you add, the better we can match you with relatives. Your details stay private —
+        only your match results are shared, never these fields.
+      </p>
+    </div>
     <div class="fam-names">
       ${NAMES.map((name) => field({ name, id: `fam-${name}`, label: FIELDS[name], value: values[name], most: 120 }))}
     </div>
