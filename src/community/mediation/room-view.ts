@@ -26,7 +26,10 @@ import {
 export function roomView(room: Room) {
   const told = bothTold(room)
   const isWaiting = isParticipant(room) && ownSide(room) && !told
-  return html`${progress(room)}${next(room)}${referralCard()}${people(room)}
+  return html`${progress(room)}
+    <div class="ground-halves">
+    <div class="stack">${next(room)}${referralCard()}${people(room)}</div>
+    <div class="stack">
     ${!room.confirmed && isOpen(room) ? invitation(room) : nothing}
     ${room.confirmed && isOpen(room) && isParticipant(room) && !ownSide(room) ? statement() : nothing}
     ${
@@ -48,7 +51,7 @@ export function roomView(room: Room) {
             </div>
           </details>`
         : nothing
-    }`
+    }</div></div>`
 }
 
 const progress = (room: Room) => html`<ol class="stages" aria-label="Progress">

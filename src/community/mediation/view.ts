@@ -32,11 +32,13 @@ const header = () => html`<div class="view-head ground-head">
     <h1 id="groundHeading" tabindex="-1">Settle a matter</h1>
     ${tile('settle')}
     <p>Talk privately. Hear both sides. Agree on a way forward.</p>
-    <small>For adult members · both people choose to take part</small>
-    <small>
-      Guided discussion, not an AI judge or a legal verdict. A neutral helper can help only if both people ask. A named
-      reviewer needs both people’s approval too.
-    </small>
+    <div class="ground-about soft">
+      <p>For adult members · both people choose to take part</p>
+      <p>
+        Guided discussion, not an AI judge or a legal verdict. A neutral helper can help only if both people ask. A named
+        reviewer needs both people’s approval too.
+      </p>
+    </div>
   </div>`
 
 function screen() {
@@ -67,7 +69,11 @@ const STATUS: Record<string, string | undefined> = {
   withdrawn: 'Discussion closed',
 }
 
-const list = () => html`<p class="soft">1. Invite one person · 2. Tell your sides · 3. Agree a plan</p>
+const list = () => html`<p class="ground-steps">
+    <span><b>1.</b> Invite one person</span><span class="sr"> · </span><span><b>2.</b> Tell your sides</span
+    ><span class="sr"> · </span><span><b>3.</b> Agree a plan</span>
+  </p>
+  <div class="ground-halves">
   <div class="ways ground-ways">
     <button class="way" type="button" data-ground="create" ?disabled=${ground.busy}
       >${way(plus, 'Open a private room', 'Invite one person to talk it through.')}</button
@@ -91,7 +97,8 @@ const list = () => html`<p class="soft">1. Invite one person · 2. Tell your sid
       </p>
     </div>
   </details>
-  ${queueCard()}`
+  ${queueCard()}
+  </div>`
 
 function rooms() {
   const { cases } = ground.listing
