@@ -104,8 +104,8 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
     </div>
     <p class="as-written">${closeGaps(about)}</p>
     <div class="pn-acts">
-      <button class="btn small" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
-      <button class="btn small" type="button" data-member-profile=${authorId}>View profile</button>
+      <button class="btn plain small" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
+      <button class="btn plain small" type="button" data-member-profile=${authorId}>View profile</button>
       ${
         isMine(authorId)
           ? nothing
