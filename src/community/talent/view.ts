@@ -57,7 +57,10 @@ export function drawTalent(section: HTMLElement): void {
         collaborate with.
       </p>
       ${filters()}
-      <p id="talentCount" class="status" role="status">${many}</p>
+      <div class="tl-count">
+        <button class="btn small" type="button" data-talent-mine aria-pressed=${mine}>My work</button>
+        <p id="talentCount" class="status" role="status">${many}</p>
+      </div>
       <div id="talentResults" class="tl-list">
         ${found.length ? repeat(found.slice(0, MOST_CARDS), ({ id }) => id, card) : ifNone(TAG, none, nothing, all)}
       </div>
@@ -86,7 +89,6 @@ const filters = () => html`<div class="card tl-find">
     typed: searchFor('text'),
   })}
   ${list('talentCategory', 'Talent category', 'category', any('All talents', TALENTS))}
-  <button class="btn" type="button" data-talent-mine aria-pressed=${wanted.mine}>My work</button>
   <details>
     <summary>More filters</summary>
     <div class="pair">
