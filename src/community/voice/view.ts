@@ -40,7 +40,7 @@ export const drawVoice = (section: HTMLElement) =>
   draw(
     section,
     html`<div class="stack">
-      ${head} ${choices} ${notice} ${board()} ${snapshot()} ${help}
+      ${head} ${choices} ${board()} ${snapshot()} ${help}
     </div>`,
   )
 
@@ -58,6 +58,13 @@ const way = (sign: string, title: string, text: string, button: TemplateResult, 
   wayCard(html`${sign}`, html`<h2>${title}</h2>`, text, button, more)
 const lead = (action: string, label: string) =>
   html`<button class="btn" type="button" data-action=${action}>${label}</button>`
+
+const notice = wayCard(
+  'alerts',
+  html`<b>Have a useful public notice?</b>`,
+  'Share the original source and explain who it is for. Readers should check the source before applying or acting.',
+  html`<button class="way-go" type="button" data-voice-new="notice">Share a notice</button>`,
+)
 
 const choices = html`<div class="ways vo-ways">
   ${way(
@@ -85,14 +92,8 @@ const choices = html`<div class="ways vo-ways">
         </div>
       </details>`,
   )}
+  ${notice}
 </div>`
-
-const notice = wayCard(
-  'alerts',
-  html`<b>Have a useful public notice?</b>`,
-  'Share the original source and explain who it is for. Readers should check the source before applying or acting.',
-  html`<button class="way-go" type="button" data-voice-new="notice">Share a notice</button>`,
-)
 
 // ---- The board
 
