@@ -7,7 +7,7 @@ export function registerTools(row: Registered) {
   const isMe = row.id === uid()
   const button = (action: string, label: string, on?: boolean, role?: string) =>
     html`<button
-      class="btn small"
+      class="btn small plain ${action === 'mod-ban' ? 'danger' : ''}"
       type="button"
       data-action=${action}
       data-id=${row.id}

@@ -83,7 +83,7 @@ export function renderMembers(): void {
     html`<div class="view-head">
         <button class="btn plain back" type="button" data-action="back">← All posts</button>
         <h1>Registered members</h1>
-        <p>
+        <p class="soft">
           Only moderators can see this page. Full names, phone numbers and age groups stay private to moderators.
         </p>
       </div>
@@ -97,7 +97,7 @@ export function renderMembers(): void {
       })}
       <div class="row-of">
         <b id="membersCount" role="status">${all === null ? 'Loading…' : count(all, 'registered member')}</b>
-        <button class="btn small" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
+        <button class="btn small plain" type="button" data-action="copy-members">Copy as spreadsheet rows</button>
       </div>
       <div id="membersTable">
         ${all === 0 ? nobody(text) : table(lines(rows))}
@@ -154,10 +154,10 @@ const line = (row: Registered) => html`<td>
   <td data-label="Phone">${row.phone}</td>
   <td data-label="Age">${row.ageGroup}</td>
   <td data-label="Quarter">${row.area}</td>
-  <td data-label="Interests">${row.interests.map((interest) => html`<span class="tag">${interest}</span> `)}</td>
+  <td data-label="Interests">${row.interests.length ? html`<div class="tags">${row.interests.map((interest) => html`<span class="tag">${interest}</span>`)}</div>` : nothing}</td>
   <td data-label="Joined">${fmtDate(row.joinedAt)}</td>
   <td data-label="Status">${standing(row)}</td>
-  <td><div class="mod">${added('register-tools', row)}</div></td>`
+  <td><div class="row-of">${added('register-tools', row)}</div></td>`
 
 function standing(row: Registered) {
   const suspended =
@@ -172,7 +172,9 @@ function standing(row: Registered) {
     suspended && html`<span class="tag stop">${suspended}</span>`,
     ...added('register-status', row.id),
   ].filter(Boolean)
-  return tags.length ? tags.map((tag) => html`${tag} `) : html`<span class="soft">Active</span>`
+  return tags.length
+    ? html`<div class="tags">${tags.map((tag) => html`${tag} `)}</div>`
+    : html`<span class="soft">Active</span>`
 }
 
 /** All of them, also those that the page has not shown yet. */

@@ -19,7 +19,7 @@ export default {
         : nothing,
     'register-tools': ({ id }) =>
       until(id)
-        ? html`<button class="btn small" type="button" data-action="unmute" data-id=${id}>Unmute chat</button>`
+        ? html`<button class="btn small plain" type="button" data-action="unmute" data-id=${id}>Unmute chat</button>`
         : nothing,
   },
   taps: { unmute },
