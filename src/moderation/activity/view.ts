@@ -104,7 +104,7 @@ function chart({ days }: Activity) {
   const shortName = (day: number) =>
     fmtDate(starts[day]!, period === 7 ? { weekday: 'short' } : { day: 'numeric', month: 'short' })
   const all = totals.reduce((sum, total) => sum + total, 0)
-  return html`<small>${count(most, 'action')}</small>
+  return html`<small class="ac-scale" style="--busiest: ${(totals.indexOf(most) + 0.5) / period}">${count(most, 'action')}</small>
     <div id="actChart" class="ac-chart" role="group" aria-label="Posts, replies and chat messages per day">${totals.map(
       (total, day) => html`<button
         class=${total ? '' : 'ac-none'}
