@@ -97,7 +97,7 @@ function row(sponsor: Sponsor, today: string, clicks: number) {
           book.asking === id
             ? html`${button('sponsor-keep', 'Keep')}${button('sponsor-delete', 'Delete', 'danger primary')}`
             : html`${button('sponsor-edit', 'Edit')}${button('sponsor-pause', paused ? 'Resume' : 'Pause')}
-              ${button('sponsor-ask-delete', 'Delete')}`
+              ${button('sponsor-ask-delete', 'Delete', 'danger')}`
         }
       </div>
     </td>
