@@ -171,6 +171,8 @@ const DECISIONS = [
   ],
 ] as const
 
+const STYLES: Record<string, string | undefined> = { approved: 'safe', sexual_block: 'danger' }
+
 function reviewCard(video: ReviewQueue['videos'][number]) {
   const { id, caption, hashtags, creator_name, duration_secs } = video
   const [title, description] = [titleOf(caption), descriptionOf(caption)]
@@ -194,7 +196,7 @@ function reviewCard(video: ReviewQueue['videos'][number]) {
       ${DECISIONS.map(
         ([action, label, usual]) =>
           html`<button
-            class="btn small ${action === 'sexual_block' ? 'danger' : ''}"
+            class="btn small ${STYLES[action] ?? ''}"
             type="button"
             data-cr-decision=${action}
             data-cr-id=${id}

@@ -174,7 +174,7 @@ const reviewCard = (one: Class) => html`<article class="card dc-card">
 
 export const WAITS = 'Waiting for a moderator to approve this class.'
 
-export const reviewButtons = ({ id }: Class) => html`<div class="mod">
-  <button class="btn small" type="button" data-dc="approve-class" data-id=${id}>Approve</button>
+export const reviewButtons = ({ id }: Class) => html`<div class="row-of">
+  <button class="btn small safe" type="button" data-dc="approve-class" data-id=${id}>Approve</button>
   <button class="btn small danger" type="button" data-dc="decline-class" data-id=${id}>Decline</button>
 </div>`
