@@ -24,9 +24,8 @@ export function libraryView() {
       <p>Discover songs, watch videos and meet the talent behind them.</p>
       <div class="row-of">
         ${artistButtons()}
-        <small>${sizeHelp(isSiteOwner())}</small>
         <button
-          class="icon-btn"
+          class="icon-btn push"
           type="button"
           data-ss="refresh"
           aria-label="Refresh"
@@ -35,6 +34,7 @@ export function libraryView() {
         >
           ${refreshSign}
         </button>
+        <small>${sizeHelp(isSiteOwner())}</small>
       </div>
     </header>
     ${said ? outcome(said, isFault, 'ssStatus') : nothing} ${tools()}
