@@ -62,22 +62,21 @@ export function libraryView() {
   const { search: sought } = known
   const isFiltered = Boolean(sought?.text || sought?.category)
   if (!sought && !feed().ids && !feed().isLoading && !feed().problem) void loadFeed(here.feed)
-  return html`${header()}
-    <div class="vt-narrow">
-      ${choice({
-        name: 'category',
-        id: 'vtSimpleCategory',
-        label: 'Video type',
-        value: sought?.category ?? '',
-        options: [['', 'All videos'], ...CATEGORIES],
-        chosen: (category) => search(known.search?.text ?? '', category),
-      })}
-      ${
-        here.feed === 'foryou' && !isFiltered
-          ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 52 : 36)}><div>${promoBar()}</div></div>`
-          : nothing
-      }
-    </div>
+  return html`${header(
+    choice({
+      name: 'category',
+      id: 'vtSimpleCategory',
+      label: 'Video type',
+      value: sought?.category ?? '',
+      options: [['', 'All videos'], ...CATEGORIES],
+      chosen: (category) => search(known.search?.text ?? '', category),
+    }),
+  )}
+    ${
+      here.feed === 'foryou' && !isFiltered
+        ? html`<div ${keepsRoom('videos-week', innerWidth < 480 ? 48 : 36)}><div>${promoBar()}</div></div>`
+        : nothing
+    }
     <div class="row-of">
       <h2>${heading()}</h2>
       ${
@@ -89,7 +88,8 @@ export function libraryView() {
     ${listOf(sought ?? feed(), isFiltered)}`
 }
 
-export const header = () => html`<div class="vt-head">
+/** `narrow` is what narrows the list down, beside the search. */
+export const header = (narrow: unknown = nothing) => html`<div class="vt-head">
   <h1>
     <button class="vt-brand" type="button" data-vt-tab="foryou" aria-label="Arkelo Creators home">
       Arkelo Creators${icon(PLAY)}
@@ -126,6 +126,7 @@ export const header = () => html`<div class="vt-head">
     />
     <button class="icon-btn" type="submit" aria-label="Search videos">${icon('search')}</button>
   </form>
+  ${narrow}
 </div>`
 
 /** A menu closes once something in it was tapped, or the focus has gone elsewhere. */
