@@ -102,7 +102,7 @@ const CARDS: [letter: string, sign: Sign, title: string, line: string, button: s
 
 const start = html`<section class="notice ln-news">
     <div>
-      <h2>Nigeria learning updates · checked 3 December 2026</h2>
+      <h2 class="title">Nigeria learning updates · checked 3 December 2026</h2>
       <p>2027 UTME registration timetable · NLNG undergraduate scholarship · revised 3MTT provider deadline.</p>
     </div>
     <button class="btn" type="button" data-learn-tab="opportunities">Read the latest updates</button>

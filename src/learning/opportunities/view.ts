@@ -72,8 +72,8 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="op-choose">
-      <div class="tabs" role="group" aria-label="Choose a location">
+    <div class="tabs op-choose">
+      <div role="group" aria-label="Choose a location">
         ${REGIONS.map(
           ([region, label]) =>
             html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
@@ -81,7 +81,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
             </button>`,
         )}
       </div>
-      <div class="tabs" role="group" aria-label="Choose what you need">
+      <div role="group" aria-label="Choose what you need">
         ${SECTIONS.map(
           ([section, label]) =>
             html`<button
