@@ -5,7 +5,6 @@ export default {
     sponsors: { who: 'moderators', tool: [60, 'Sponsors'] },
     advertise: {
       address: '#business',
-      narrow: true,
       search: [
         '📢',
         'Advertise your business',

@@ -89,16 +89,19 @@ export function drawAdvertise(section: HTMLElement): void {
       </p>
       <div id="businessPackages" class="sp-offers">${offersIn(enquiry.group).map(offerCard)}</div>
       ${enquiry.group === 'advert' ? rates() : nothing}
-      ${howItWorks}${enquiry.sent ? thanks() : html`${form()}${payment()}`}
+      <div class="sp-ask">${howItWorks}${enquiry.sent ? thanks() : html`${form()}${payment('card')}`}</div>
     </div>`,
   )
 }
 
-const offerCard = (offer: Offer) => html`<section class="card stack">
-  <div><h2 class="title">${offer.name}</h2><b>${offer.price}</b></div>
+const offerCard = (offer: Offer) => {
+  const [price, ...time] = offer.price.split(' ')
+  return html`<section class="card stack">
+  <div><h2 class="title">${offer.name}</h2><p><b>${price}</b> ${time.join(' ')}</p></div>
   <p>${offer.text}</p>
   <div><button class="btn" type="button" data-business-offer=${offer.id} @click=${() => choose(offer)}>Choose this</button></div>
 </section>`
+}
 
 /** What the two kinds of advert cost in this town, where its settings say so. */
 function rates() {
@@ -107,7 +110,7 @@ function rates() {
   return said.length ? html`<p>${said.join(' · ')}</p>` : nothing
 }
 
-const howItWorks = html`<details class="card">
+const howItWorks = html`<details class="card sp-how">
   <summary>How it works</summary>
   <ol>
     <li>Choose a package and send your details. Only the Tavro team reads them.</li>
@@ -143,7 +146,7 @@ function form() {
   return html`<section id="adFormPanel" class="panel">
     <form id="adForm" class="stack" novalidate @input=${take} @submit=${send}>
       <h2>Send a business enquiry</h2>
-      <p>
+      <p class="sp-lede">
         Choose what you need and send a private enquiry to the Tavro team. Business services are free; payment applies only
         if you choose an advert. Sending this form makes no payment and reserves no advert slot.
       </p>
@@ -213,9 +216,9 @@ function form() {
 }
 
 /** The price is agreed after the enquiry, often days later: so this also stands at the foot of the page. */
-const payment = () =>
+const payment = (kind = 'well') =>
   'TavroPay' in window
-    ? html`<div class="well stack">
+    ? html`<div class="${kind} stack">
         <p>Already agreed your advert package and price with the team? You can pay securely online below.</p>
         <div><button class="btn" type="button" data-tav-pay="sponsor">💳 Pay your advert fee</button></div>
       </div>`
