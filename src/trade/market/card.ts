@@ -36,17 +36,22 @@ export const card = (listing: Listing, isShared: boolean) => html`<article
     ${fact(listing.international && 'International enquiries welcome')}
     ${fact(listing.condition && `Condition: ${listing.condition}`)}${fact(`📍 ${listing.location}`)}
   </ul>
-  <details>
-    <summary>Item details</summary>
-    <p class="as-written">${listing.details ? linkify(listing.details) : 'Ask the seller for more information.'}</p>
-  </details>
-  ${isExport(listing.category) ? specifications(listing) : nothing}
-  <p class="soft">
-    ${listing.business_name || nameOf(listing.seller_id)} ·
-    ${fmtDate(ms(listing.created_at), { dateStyle: 'medium' }, 'en-NG')}
-  </p>
+  ${
+    isExport(listing.category)
+      ? html`${details(listing)}${specifications(listing)}${seller(listing)}`
+      : html`<div class="fold-beside">${details(listing)}${seller(listing)}</div>`
+  }
   ${buttons(listing)}
 </article>`
+
+const details = ({ details }: Listing) => html`<details>
+  <summary>Item details</summary>
+  <p class="as-written">${details ? linkify(details) : 'Ask the seller for more information.'}</p>
+</details>`
+
+const seller = ({ business_name, seller_id, created_at }: Listing) => html`<p class="soft">
+  ${business_name || nameOf(seller_id)} · ${fmtDate(ms(created_at), { dateStyle: 'medium' }, 'en-NG')}
+</p>`
 
 const fact = (line: string | false) => (line ? html`<li>${line}</li>` : nothing)
 
