@@ -1,7 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { choice, field, tick } from '../../ui/field'
+import { holdBelow } from '../../ui/held-below'
+import { icon } from '../../ui/icon'
 import { leaveQuantity, submitPayment, typeQuantity } from './cart'
 import { codeBar } from './codes'
 import { foundItems, searchField } from './items'
@@ -37,6 +40,8 @@ const retryPanel = (request: Checkout) => html`<section class="card stack">
   </div>
 </section>`
 
+const BARCODE = 'M3 7.5V4h3.5M17.5 4H21v3.5M21 16.5V20h-3.5M6.5 20H3v-3.5M8 8v8M12 8v8M16 8v8'
+
 function itemsStep() {
   const { cart } = till
   return html`<section class="stack">
@@ -44,15 +49,15 @@ function itemsStep() {
       <h2>1. Choose items</h2>
       ${cart.length ? html`<button class="btn plain" type="button" data-pos="clear-sale">Clear sale</button>` : nothing}
     </div>
-    <div class="fold-beside">
+    <div class="fold-beside pos-find">
       ${searchField('posSaleSearch', 'Type an item name')}
       <details>
-        <summary>Scan a barcode</summary>
+        <summary class="btn">${icon(BARCODE)}Scan a barcode</summary>
         ${codeBar('sale')}
       </details>
     </div>
     ${foundItems(offer, 'No items to sell. Add items under My stock.', ({ active }) => active)}
-    <div class="pos-review">
+    <div class="pos-review" ${ref((bar) => bar && holdBelow(bar as HTMLElement))}>
       <span>${cart.length ? reviewLine(cart) : 'Add items to start'}</span>
       <button class="btn primary" type="button" data-pos="review-sale" ?disabled=${!cart.length}>Review sale →</button>
     </div>
