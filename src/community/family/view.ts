@@ -49,7 +49,7 @@ function tabs() {
           <button class="btn" type="button" data-action="fam-load">Try again</button>
         </div>`
       : loading
-  return html`<div class="tabs" role="group" aria-label="Nerila Family">
+  return html`<div class="tabs tight" role="group" aria-label="Nerila Family">
       ${Object.entries(TABS).map(
         ([tab, { name, count }]) => html`<button
           type="button"

@@ -104,7 +104,7 @@ function board() {
   const number = all ? numberOf(TAG, found.length, true) : sum(typeNames.map(numberOfType))
   const types = [['all', 'All posts'], ...typeNames.map((type) => [type, TYPES[type].name])]
   return html`<h2>Community board</h2>
-    <div class="tabs" role="group" aria-label="Show">
+    <div class="tabs tight" role="group" aria-label="Show">
       ${types.map(
         ([type, name]) =>
           html`<button type="button" data-voice-filter=${type} aria-pressed=${search.type === type}>${name}</button>`,

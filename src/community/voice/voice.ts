@@ -7,6 +7,7 @@ import { closePostForm, openPostForm } from '../post-form'
 import { FORMS, fields } from './form'
 import { newEntry, postOf, summaryOf, TAG, type Type } from './rules'
 import { drawVoice, entries, searchFor, summary } from './view'
+import '../community.css'
 import './voice.css'
 
 // What members need, what they could do together, and what they should know: a board of tagged Daily Updates.
