@@ -157,7 +157,7 @@ const steps = (many: number) => html`<div class="gallery-bar">
   <button class="icon-btn" type="button" data-gallery-step="1" aria-label="Next work sample"><span class="glyph">›</span></button>
 </div>`
 
-const guide = html`<div class="card stack">
+const guide = html`<div class="card stack tl-guide">
   <h2>Three easy steps</h2>
   <ol class="steps">
     <li><b>Tell us your talent.</b> Write a little about your work.</li>
