@@ -16,10 +16,13 @@ export function screen() {
   // On a slow line the place shows before it is known who is here.
   const isKnown = isMember || (state.meLoaded && state.status !== 'loading')
   return html`
-    <div class="tc-bar">
-      <button class="btn plain" type="button" data-action="home" aria-label="Home: Back to homepage">← Home</button>
+    <div class="tc-side">
+      <div class="view-head">
+        <button class="btn plain back" type="button" data-action="home" aria-label="Home: Back to homepage">← Home</button>
+        <h1>Chats</h1>
+      </div>
+      ${isMember ? side() : isKnown ? guestSide : html`<p class="loading">Loading…</p>`}
     </div>
-    <div class="tc-side">${isMember ? side() : isKnown ? guestSide : html`<p class="loading">Loading…</p>`}</div>
     <div class="tc-pane">${isMember ? pane() : isKnown ? guestPane : nothing}</div>
     ${advert()}`
 }
@@ -34,7 +37,6 @@ const pane = () =>
         : welcome
 
 const guestSide = html`
-  <h1>Chats</h1>
   <p>Member chats and private groups. Simply stay in touch.</p>
   <small class="tc-note">Only registered members can access conversations.</small>`
 
@@ -69,7 +71,6 @@ const FILTERS: [Filter, string][] = [
 ]
 
 const side = () => html`
-  <h1>Chats</h1>
   <div class="tc-tools">
     <button class="btn primary" type="button" data-tc="new">
       <span class="sr">＋</span>${icon('plus')}New chat
