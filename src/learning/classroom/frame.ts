@@ -70,7 +70,7 @@ export function backStep(): [act: Back, label: string] {
 
 function backButton() {
   const [act, label] = backStep()
-  return html`<button class="btn plain" type="button" data-dc=${act}><span aria-hidden="true">←</span> ${label}</button>`
+  return html`<button class="btn plain" type="button" data-dc=${act}><span><span aria-hidden="true">← </span>${label}</span></button>`
 }
 
 function content() {

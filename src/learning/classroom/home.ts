@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { nameOf } from '../../core/people/people'
 import { isMeKnown, profileComplete } from '../../core/people/rights'
 import { count } from '../../lib/text'
+import { icon } from '../../ui/icon'
 import { watchListEnd } from '../../ui/list-end'
 import { settle } from '../../ui/settle'
 import type { Listed } from './data'
@@ -159,7 +160,7 @@ function classCard(one: Class) {
     <b class="title">${one.title}</b>
     <span class="soft">${about(one, teacherOf(one))}</span>
     ${one.description ? html`<span class="dc-lines">${one.description}</span>` : nothing}
-    <span class="row-of"><span class="tag ${look}">${words}</span><span class="push" aria-hidden="true">↗</span></span>
+    <span class="row-of"><span class="tag ${look}">${words}</span></span>${icon('next')}
   </button>`
 }
 
