@@ -29,7 +29,7 @@ const RULES = [
   ['Settle quarrels calmly.', 'Report what breaks these rules and leave the judging to the moderators.'],
 ] as const
 
-const businesses = html`<button class="btn plain small" type="button" data-action="advertise">Advertise with us</button>`
+const businesses = html`<button class="btn" type="button" data-action="advertise">Advertise with us</button>`
 const backToPolicy = html`<p><a href="#privacy-policy" @click=${toPolicy}>Read the privacy policy</a></p>`
 
 function toPolicy(event: Event): void {
@@ -52,21 +52,23 @@ export function drawPrivacy(): void {
         <h1>Privacy &amp; Community Rules</h1>
         <p>How we treat each other here, and how the site treats what you tell it.</p>
       </div>
-      <details class="card prose" open>
+      <details class="card" open>
         <summary><h2>Community rules</h2></summary>
-        <ol>
-          ${RULES.map(([rule, meaning]) => html`<li><b>${rule}</b> ${meaning}</li>`)}
-        </ol>
-        ${businesses}
-        <h3>When a rule is broken</h3>
-        <p>
-          Every report is read by a moderator, a member of this community who has confirmed their sign-in with a second
-          step. A moderator can hide a post or comment, send a warning, or suspend an account for a time or for good.
-          Every such act is written down with the name of the moderator. A suspended member can still read.
-        </p>
-        <h3>If you think a decision is wrong</h3>
-        <p>Write to us and say which decision you mean. Somebody who did not take it will look at it again.</p>
-        ${backToPolicy}
+        <div class="prose">
+          <ol>
+            ${RULES.map(([rule, meaning]) => html`<li><b>${rule}</b> ${meaning}</li>`)}
+          </ol>
+          ${businesses}
+          <h3>When a rule is broken</h3>
+          <p>
+            Every report is read by a moderator, a member of this community who has confirmed their sign-in with a second
+            step. A moderator can hide a post or comment, send a warning, or suspend an account for a time or for good.
+            Every such act is written down with the name of the moderator. A suspended member can still read.
+          </p>
+          <h3>If you think a decision is wrong</h3>
+          <p>Write to us and say which decision you mean. Somebody who did not take it will look at it again.</p>
+          ${backToPolicy}
+        </div>
       </details>
       <article class="card prose" id="privacy-policy">
         <h2>Privacy policy</h2>
