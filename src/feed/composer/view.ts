@@ -44,23 +44,23 @@ export const composerView = (composer: Composer, act: ComposerAct) => html`
     <input id="post-title" type="hidden" .value=${composer.title} />
     <div class="field">
       <label for="post-body">Details</label>
-      <textarea
-        id="post-body"
-        rows="5"
-        maxlength=${LONGEST.post}
-        placeholder="Share your daily news, experiences or community moments."
-        .value=${live(composer.body)}
-        @input=${act.typed}
-        ?readonly=${composer.publishing}
-      ></textarea>
-      <div>
+      <div class="cp-text">
+        <textarea
+          id="post-body"
+          rows="5"
+          maxlength=${LONGEST.post}
+          placeholder="Share your daily news, experiences or community moments."
+          .value=${live(composer.body)}
+          @input=${act.typed}
+          ?readonly=${composer.publishing}
+        ></textarea>
         ${emojiButton('post-body')}
       </div>
     </div>
 
     <div class="field" role="group" aria-labelledby="post-media-label">
       <span id="post-media-label" class="label">Photos and video (optional)</span>
-      <div class="row-of">
+      <div class="row-of cp-media">
         <button id="add-story-media" class="btn" type="button" ?disabled=${composer.locked} @click=${open('post-media')}>
           ${icon('photo')}Add photos or video
         </button>
