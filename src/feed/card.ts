@@ -71,7 +71,7 @@ function drawCard(post: Thread, scope: string, repost?: Repost) {
 }
 
 const written = (post: Thread, inList: boolean) => html`
-  ${timeAgo(post.createdAt)}${post.editedAt ? ' · Edited' : ''}${post.pinned ? ' · Pinned' : ''}${
+  <span>${timeAgo(post.createdAt)}${post.editedAt ? ' · Edited' : ''}${post.pinned ? ' · Pinned' : ''}</span>${
     inList
       ? html`${archivedDailyUpdate(post) ? html` <span class="chip old">Archived</span>` : nothing}
           <span class="chip ${post.category}">${CAT[post.category]?.name ?? 'Daily Update'}</span>`
