@@ -40,6 +40,9 @@ const retryPanel = (request: Checkout) => html`<section class="card stack">
   </div>
 </section>`
 
+/** Once it is on the page, which then ends above it. */
+const hold = (bar?: Element) => bar && queueMicrotask(() => holdBelow(bar as HTMLElement))
+
 const BARCODE = 'M3 7.5V4h3.5M17.5 4H21v3.5M21 16.5V20h-3.5M6.5 20H3v-3.5M8 8v8M12 8v8M16 8v8'
 
 function itemsStep() {
@@ -57,7 +60,7 @@ function itemsStep() {
       </details>
     </div>
     ${foundItems(offer, 'No items to sell. Add items under My stock.', ({ active }) => active)}
-    <div class="pos-review" ${ref((bar) => bar && holdBelow(bar as HTMLElement))}>
+    <div class="pos-review" ${ref(hold)}>
       <span>${cart.length ? reviewLine(cart) : 'Add items to start'}</span>
       <button class="btn primary" type="button" data-pos="review-sale" ?disabled=${!cart.length}>Review sale →</button>
     </div>
