@@ -5,9 +5,9 @@ import { canModerate, hasProfile } from '../../core/people/rights'
 import { type Reply, state } from '../../core/state'
 
 /** What moderators may do to a post or comment in its present state. */
-export const setStatus = (type: 'thread' | 'reply', id: string, status: string) => {
+export const setStatus = (type: 'thread' | 'reply', id: string, status: string, look = '') => {
   const button = (to: string, label: string) => html`
-    <button class="btn small" type="button" data-action="mod-status" data-type=${type} data-id=${id} data-status=${to}>${label}</button>`
+    <button class="btn small ${look}" type="button" data-action="mod-status" data-type=${type} data-id=${id} data-status=${to}>${label}</button>`
   return [
     status === 'held' ? button('visible', 'Approve') : nothing,
     status === 'hidden' ? button('visible', 'Unhide') : button('hidden', 'Hide'),
@@ -28,17 +28,17 @@ export const confirmation = (question: string, deletion: unknown) => html`
 
 // ---- On a comment
 
-export const commentTools = ({ id, authorId }: Reply) => [
+export const commentTools = ({ id, authorId, status }: Reply) => [
   hasProfile() && !isMine(authorId)
     ? html`<button class="btn plain small" type="button" data-action="report-open" data-type="reply" data-id=${id}>Report</button>`
     : nothing,
   canModerate(authorId)
     ? html`<button class="btn plain small" type="button" data-action="ask-delete-reply" data-id=${id}>Delete</button>`
     : nothing,
+  state.isModerator ? html`<span class="mod">${setStatus('reply', id, status, 'plain')}</span>` : nothing,
 ]
 
-export const belowComment = ({ id, parentId, status }: Reply, answers: number) => [
-  state.isModerator ? html`<div class="mod">${setStatus('reply', id, status)}</div>` : nothing,
+export const belowComment = ({ id, parentId }: Reply, answers: number) => [
   added('report', 'reply', id),
   isAsked('reply', id)
     ? confirmation(

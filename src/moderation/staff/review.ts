@@ -86,9 +86,10 @@ function reportItem(report: ReportRow) {
     <h3>${REPORTED[target_type] ?? target_type} · ${REASONS[reason] ?? reason}</h3>
     ${details ? html`<p class="as-written">${closeGaps(details)}</p>` : nothing}
     ${target_title ? html`<p>Reported content: ${target_title}</p>` : nothing}
-    <p class="as-written">
-      ${closeGaps(target_body) || (target_title ? '' : 'Content is no longer available or needs a full moderator review.')}
-    </p>
+    <p class="as-written">${
+      closeGaps(target_body) ||
+      (target_title ? '' : 'Content is no longer available or needs a full moderator review.')
+    }</p>
     <div class="row-of st-acts">${hide}${change('Mark report reviewed', 'report_resolve', { id, details })}</div>
   </article>`
 }

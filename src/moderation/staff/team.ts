@@ -34,9 +34,8 @@ export const team: Area<Team> = {
     <details class="card">
       <summary>Staff activity</summary>
       ${audit.map(
-        ({ actor, action, scope, created_at, member }) => html`<p class="as-written">
-          ${actor ?? 'Former member'} · ${action} · ${scope} · ${fmtHere(ms(created_at), { year: 'numeric' })}${member ? ` · ${member}` : nothing}
-        </p>`,
+        ({ actor, action, scope, created_at, member }) =>
+          html`<p class="as-written">${actor ?? 'Former member'} · ${action} · ${scope} · ${fmtHere(ms(created_at), { year: 'numeric' })}${member ? ` · ${member}` : nothing}</p>`,
       )}
       ${audit.length ? nothing : html`<p class="soft">No staff actions recorded.</p>`}
     </details>`,
