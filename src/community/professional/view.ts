@@ -104,8 +104,6 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
     </div>
     <p class="as-written">${closeGaps(about)}</p>
     <div class="pn-acts">
-      <button class="btn plain small" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
-      <button class="btn plain small" type="button" data-member-profile=${authorId}>View profile</button>
       ${
         isMine(authorId)
           ? nothing
@@ -113,6 +111,8 @@ const card = ({ id, authorId, role, profession, location, experience, about }: I
               >${role === 'mentor' ? 'Request mentorship' : 'Offer guidance'}</button
             >`
       }
+      <button class="btn plain small" type="button" data-member-profile=${authorId}>View profile</button>
+      <button class="btn plain small" type="button" data-open=${id}>${isMine(authorId) ? 'My introduction' : 'Read introduction'}</button>
     </div>
   </article>`
 

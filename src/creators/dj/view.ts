@@ -3,7 +3,6 @@ import { isOne } from '../../core/features/places'
 import { isMine } from '../../core/people/people'
 import { field, tick } from '../../ui/field'
 import { icon } from '../../ui/icon'
-import { refreshSign } from '../refresh'
 import { request } from './forms'
 import type { Show, Tab } from './rules'
 
@@ -30,7 +29,7 @@ export const boothView = (tab: Tab, inside: unknown, status: unknown) => html`
     )}
     <button type="button" data-studio-open>Music Studio</button>
     </div>
-    <button class="icon-btn" type="button" data-dj="refresh" aria-label="Refresh" title="Refresh">${refreshSign}</button>
+    <button class="btn plain small" type="button" data-dj="refresh">Refresh</button>
   </div>
   ${inside} ${status}
 `

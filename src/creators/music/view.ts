@@ -5,7 +5,6 @@ import { state } from '../../core/state'
 import { count } from '../../lib/text'
 import { icon } from '../../ui/icon'
 import { outcome } from '../../ui/outcome'
-import { refreshSign } from '../refresh'
 import { card } from './card'
 import { listed, search } from './library'
 import { playlistsView } from './playlists'
@@ -24,16 +23,7 @@ export function libraryView() {
       <p>Discover songs, watch videos and meet the talent behind them.</p>
       <div class="row-of">
         ${artistButtons()}
-        <button
-          class="icon-btn push"
-          type="button"
-          data-ss="refresh"
-          aria-label="Refresh"
-          title="Refresh"
-          ?disabled=${isLoading}
-        >
-          ${refreshSign}
-        </button>
+        <button class="btn plain small push" type="button" data-ss="refresh" ?disabled=${isLoading}>Refresh</button>
         <small>${sizeHelp(isSiteOwner())}</small>
       </div>
     </header>
