@@ -327,6 +327,19 @@ test('a post being written is there again when the phone has loaded the page ane
   await expect.poll(() => page.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
 })
 
+test('what was chosen in a tab that is closed goes with the sign-out', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await compose(page, 'The long story of')
+  await choose(page, [await photo(page, 300, 200)])
+  await expect.poll(() => page.evaluate(filesPutAway)).toEqual([1])
+  const tab = await page.context().newPage()
+  await page.close()
+  await tab.goto('/')
+  await tab.waitForFunction(() => window.TavroCommunity.isRegistered())
+  await tab.evaluate(() => window.TavroCommunity.client!.auth.signOut({ scope: 'local' }))
+  await expect.poll(() => tab.evaluate(async () => (await indexedDB.databases()).length)).toBe(0)
+})
+
 test('a map pin is told of as long as it goes with the post', async ({ town, memberPage }) => {
   const page = await memberPage(await town.member())
   await page.context().grantPermissions(['geolocation'])

@@ -45,4 +45,11 @@ function own(): Kept['drafts'] {
   }
   return {}
 }
-addEventListener('tavro-auth-changed', own)
+
+let member = uid()
+addEventListener('tavro-auth-changed', () => {
+  own()
+  // Tabs that were closed have left files behind, and nobody else knows of them.
+  if (member && member !== uid()) indexedDB.deleteDatabase(FILES)
+  member = uid()
+})
