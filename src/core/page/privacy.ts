@@ -52,7 +52,7 @@ export function drawPrivacy(): void {
         <h1>Privacy &amp; Community Rules</h1>
         <p>How we treat each other here, and how the site treats what you tell it.</p>
       </div>
-      <details class="card" open>
+      <details class="card prose" open>
         <summary><h2>Community rules</h2></summary>
         <div class="prose">
           <ol>

@@ -83,14 +83,17 @@ const side = () => html`
     }
   </div>
   <div class="tc-find">
-    <input
-      type="search"
-      placeholder="Search chats"
-      aria-label="Search chats"
-      autocomplete="off"
-      .value=${chat.search}
-      @input=${searchThreads}
-    />
+    <div class="search-field">
+      ${icon('search')}
+      <input
+        type="search"
+        placeholder="Search chats"
+        aria-label="Search chats"
+        autocomplete="off"
+        .value=${chat.search}
+        @input=${searchThreads}
+      />
+    </div>
     <div class="tabs">${FILTERS.map(
       ([filter, label]) =>
         html`<button type="button" data-tc-filter=${filter} aria-pressed=${filter === chat.filter}>${label}</button>`,
