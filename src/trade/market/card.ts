@@ -37,7 +37,7 @@ export const card = (listing: Listing, isShared: boolean) => html`<article
     ${fact(listing.condition && `Condition: ${listing.condition}`)}${fact(`📍 ${listing.location}`)}
   </ul>
   ${
-    isExport(listing.category)
+    isExport(listing.category) || traderOf(listing).length > LONGEST_BESIDE
       ? html`${details(listing)}${specifications(listing)}${seller(listing)}`
       : html`<div class="fold-beside">${details(listing)}${seller(listing)}</div>`
   }
@@ -49,8 +49,12 @@ const details = ({ details }: Listing) => html`<details>
   <p class="as-written">${details ? linkify(details) : 'Ask the seller for more information.'}</p>
 </details>`
 
-const seller = ({ business_name, seller_id, created_at }: Listing) => html`<p class="soft">
-  ${business_name || nameOf(seller_id)} · ${fmtDate(ms(created_at), { dateStyle: 'medium' }, 'en-NG')}
+const traderOf = ({ business_name, seller_id }: Listing) => business_name || nameOf(seller_id)
+/** More letters would reach into the details that open below them. */
+const LONGEST_BESIDE = 30
+
+const seller = (listing: Listing) => html`<p class="soft">
+  ${traderOf(listing)} · ${fmtDate(ms(listing.created_at), { dateStyle: 'medium' }, 'en-NG')}
 </p>`
 
 const fact = (line: string | false) => (line ? html`<li>${line}</li>` : nothing)
