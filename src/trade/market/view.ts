@@ -49,7 +49,7 @@ export function drawMarket(section: HTMLElement): void {
           <button class="btn" type="button" data-market-mine aria-pressed=${search.showMine}>My items</button>
         </div>
       </div>
-      <div class="tabs" role="group" aria-label="Choose a market">${Object.entries(SECTORS).map(
+      <div class="tabs mk-sectors" role="group" aria-label="Choose a market">${Object.entries(SECTORS).map(
         ([sector, { name }]) =>
           html`<button type="button" data-trade-sector=${sector} aria-pressed=${sector === search.sector}>${name}</button>`,
       )}</div>
