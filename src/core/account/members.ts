@@ -16,7 +16,6 @@ import { obadge, person, vbadge } from '../people/people'
 import { type Details, readOn, readRegister, readWholeRegister, register } from '../people/register'
 import { type MemberId, state } from '../state'
 import { spreadsheet } from './spreadsheet'
-import './members.css'
 
 /** A line of the register: what moderators know of a member. */
 export interface Registered extends Details {
@@ -57,9 +56,12 @@ function lines(rows: Details[]): Registered[] {
   })
 }
 
+/** Nobody but moderators needs them. */
+const styles = () => import('./members.css').catch(() => {})
+
 /** Comes with the visit to the register, and with whatever it has to show anew. */
 export async function openMembers(): Promise<void> {
-  const isRead = await readRegister()
+  const [isRead] = await Promise.all([readRegister(), styles()])
   render()
   if (!isRead && state.isModerator && !register.rows.length)
     toast('The private details could not be read. Check your connection and try again.')
