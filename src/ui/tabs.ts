@@ -21,6 +21,12 @@ export function showChosenTabs(place: Element): void {
   }
 }
 
+// Browsers leave a tab where it is when some of it can be seen: the Tab key would end on half a word.
+document.addEventListener('focusin', ({ target }) => {
+  const row = target instanceof Element && target.matches('.tabs :focus-visible') && target.closest('.tabs')
+  if (row) row.scrollLeft += middle(target) - middle(row)
+})
+
 function middle(element: Element): number {
   const { left, width } = element.getBoundingClientRect()
   return left + width / 2

@@ -125,3 +125,11 @@ test('who has only keys joins', async ({ town, page }) => {
   await press(page, 'Save details & continue')
   await expect(page.locator('#registerLede')).toHaveText(/^Your details are saved/)
 })
+
+test('a tab that the keys reach is seen whole on a phone', async ({ town, memberPage }) => {
+  const page = await memberPage(await town.member())
+  await page.setViewportSize({ width: 390, height: 800 })
+  await page.goto('/#viveverove')
+  await reach(page, 'button', 'My playlists')
+  await expect(page.locator(':focus')).toBeInViewport({ ratio: 1 })
+})
