@@ -12,6 +12,7 @@ import { state, type Thread, uid } from '../core/state'
 import { remembered } from '../lib/remembered'
 import { MINUTE, minuteNow, ms } from '../lib/time'
 import { byId, show } from '../ui/draw'
+import { failed } from '../ui/failed'
 import { icon } from '../ui/icon'
 import { keepsRoom } from '../ui/kept-room'
 import { watchListEnd } from '../ui/list-end'
@@ -109,12 +110,8 @@ function posts() {
         (post) => (post ? postRow(post) : added('list-among')),
       )}
     </section>
-    ${isOver ? nothing : shelf.is === 'missing' ? failed : html`<p class="loading" data-more-posts>Loading posts…</p>`}`
+    ${isOver ? nothing : shelf.is === 'missing' ? failed('The posts could not load.', bringPage) : html`<p class="loading" data-more-posts>Loading posts…</p>`}`
 }
-
-const failed = html`<div class="fail" role="alert">
-  <span>The posts could not load.</span><button class="btn" type="button" @click=${bringPage}>Try again</button>
-</div>`
 
 function noPosts() {
   if (state.sort === 'archive' && !state.q) {

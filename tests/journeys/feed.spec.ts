@@ -691,6 +691,25 @@ test('an approved or pinned post takes its place in the open list', async ({ tow
   await expect(titles).toHaveText(['Rain on Wednesday', 'Rain on Tuesday', 'Rain on Monday'])
 })
 
+test('posts that could not load come by themselves once the line is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED/)
+  const page = await memberPage(await town.member())
+  await page.goto('/#business')
+  await page.waitForFunction(() => window.TavroCommunity.isRegistered())
+  await page.context().setOffline(true)
+  await page.evaluate(() => {
+    location.hash = '#posts'
+  })
+  const missing = page.getByText('The posts could not load.')
+  await expect(missing).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(missing).toBeHidden()
+})
+
 test('without an answer the directory says so, shows whom it knows, and fills once the line is back', async ({
   town,
   memberPage,

@@ -169,6 +169,23 @@ test('a show is asked for, approved and opened', async ({ town, memberPage }) =>
   await shot(dj, 'dj-desk')
 })
 
+test('shows that could not load come by themselves once the line is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/ERR_INTERNET_DISCONNECTED/)
+  const page = await memberPage(await town.member({ moderator: true }))
+  const booth = await openBooth(page)
+  await expect(booth.getByText('Tap Listen to join.')).toBeVisible()
+  await page.context().setOffline(true)
+  await booth.getByRole('button', { name: 'Refresh' }).click()
+  const failure = booth.getByText('DJ shows could not load.')
+  await expect(failure).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(failure).toBeHidden()
+})
+
 test('a show is heard in stereo, talked about, recorded and ended', async ({ town, memberPage }) => {
   const title = 'Highlife at home'
   const { dj, booth, listener, seat } = await onAir({ town, memberPage, title })

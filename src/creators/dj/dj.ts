@@ -215,6 +215,7 @@ addEventListener('beforeunload', (event) => now.visit?.desk && event.preventDefa
 addEventListener('pagehide', () => now.visit && leaveAtOnce(now.visit))
 
 export default {
+  refresh: () => booth && !now.visit && load(),
   taps: {
     dj: () => TavroDJs.open(),
     'data-dj': (name, control) => (EXITS[name] ? EXITS[name]() : work(control, CONTROLS[name]!)),

@@ -87,7 +87,7 @@ export async function openArtist(): Promise<void> {
       title,
       html`<div class="fail" role="alert">
         <span>${(error as Error).message}</span>
-        <button class="btn" type="button" data-artist="refresh">Try again</button>
+        <button class="btn" type="button" data-artist="refresh" data-again>Try again</button>
       </div>`,
     )
   }

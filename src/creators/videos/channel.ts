@@ -58,7 +58,7 @@ export function hubView() {
       </small>
     </div>
     <div class="vt-creators">${repeat(shown, ({ creator_id }) => creator_id, creatorCard)}</div>
-    ${foryou.problem ? html`<p class="err-line" role="alert">${foryou.problem}</p>` : nothing}
+    ${foryou.problem ? failed(foryou.problem, () => loadFeed('foryou', Boolean(foryou.ids))) : nothing}
     <p class="status" role="status">
       ${
         isLoading
