@@ -9,6 +9,7 @@ import { closeGaps, count, figure } from '../../lib/text'
 import { fmtDate, fmtHere } from '../../lib/time'
 import { attributes } from '../../ui/attributes'
 import { draw } from '../../ui/draw'
+import { failed } from '../../ui/failed'
 import { timeAgo } from '../../ui/time-ago'
 import { load, look, page } from './page'
 import {
@@ -52,14 +53,7 @@ export function drawActivity(section: HTMLElement): void {
         <button class="btn small" type="button" data-action="act-award">Award last month's Ọmọ Tavro now</button>
         <button class="btn small" type="button" data-action="act-refresh">Refresh</button>
       </div>
-      ${
-        page.failure
-          ? html`<div class="fail" role="alert">
-              <span>The activity could not be read: ${page.failure}</span>
-              <button class="btn" type="button" @click=${load}>Try again</button>
-            </div>`
-          : nothing
-      }
+      ${page.failure ? failed(`The activity could not be read: ${page.failure}`, load) : nothing}
       ${activity ? contents(activity) : page.failure ? nothing : html`<p class="card loading">Counting…</p>`}`,
   )
 }

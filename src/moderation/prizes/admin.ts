@@ -31,6 +31,7 @@ import {
 } from './data'
 import { type BankDetails, MOST_NAIRA, monthName, type Payout, PLACES, USUAL_AMOUNTS, wonIn } from './rules'
 import './prizes.css'
+import { failed } from '../../ui/failed'
 
 /** The prizes page of site admins. */
 const desk = {
@@ -96,10 +97,10 @@ function body() {
   }`
 }
 
-const failure = html`<div class="fail" role="alert">
-  <span>The newest could not be loaded. Please check your connection and try again.</span>
-  <button class="btn" type="button" @click=${loadDesk}>Try again</button>
-</div>`
+const failure = failed(
+  'The newest could not be loaded. Please check your connection and try again.',
+  loadDesk,
+)
 
 // ---- Amounts
 

@@ -32,7 +32,7 @@ export function drawSponsors(section: HTMLElement): void {
         failed
           ? html`<div class="fail" role="alert">
               <span>The sponsors could not be loaded. Check your connection and try again.</span>
-              <button class="btn" type="button" @click=${loadBook}>Try again</button>
+              <button class="btn" type="button" data-again @click=${loadBook}>Try again</button>
             </div>`
           : nothing
       }

@@ -20,6 +20,7 @@ import { dutyTags } from './tags'
 import { forgetTeam, team } from './team'
 import { website } from './website'
 import './staff.css'
+import { failed } from '../../ui/failed'
 
 /** The workspace of those who hold duties, of who shares them out, and of the site's owner. */
 export default {
@@ -175,10 +176,7 @@ function openArea() {
   const area = AREAS[openTabName()]
   if (area) void enterArea(area)
   if (desk.failure && !area?.atOnce) {
-    return html`<div class="fail" role="alert">
-      <span>${desk.failure}</span>
-      <button class="btn" type="button" @click=${reload}>Try again</button>
-    </div>`
+    return failed(desk.failure, reload)
   }
   const isThere = area && (!area.load || area.atOnce || desk.data !== undefined)
   return isThere ? area.draw(desk.data) : html`<p class="card loading">${area?.loading ?? 'Loading…'}</p>`

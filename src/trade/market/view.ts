@@ -145,7 +145,7 @@ function results(shown: Listing[]) {
 
 const notRead = html`<div class="fail">
   <span>Please use Refresh to try again.</span>
-  <button class="btn" type="button" data-market-refresh>Refresh</button>
+  <button class="btn" type="button" data-market-refresh data-again>Refresh</button>
 </div>`
 
 /** Shows a listing that the member has just posted, whatever they were looking for. */
