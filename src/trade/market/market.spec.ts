@@ -209,3 +209,20 @@ test('the market says how many items it offers before all have come', async ({ t
   await expect(page.getByText('80 listings')).toBeVisible()
   others.open()
 })
+
+test('listings that a broken line kept away come by themselves once it is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/Failed to load resource|ERR_INTERNET_DISCONNECTED/)
+  const page = await memberPage(await town.member())
+  await page.route('**/tav_market_items?*', (route) => route.abort())
+  await page.goto('/#buy-sell')
+  const notRead = page.getByText('Please use Refresh to try again.')
+  await expect(notRead).toBeVisible()
+  await page.context().setOffline(true)
+  await page.unroute('**/tav_market_items?*')
+  await page.context().setOffline(false)
+  await expect(notRead).toBeHidden()
+})
