@@ -131,7 +131,7 @@ function greeting() {
     ${
       member?.picture
         ? html`<img class="avatar" src=${member.picture} alt="Your profile photo" width="68" height="68" />`
-        : html`<img class="logo" src="/art/mark.svg" alt="" width="72" height="72" />`
+        : html`<img class="logo" src="/art/mark.svg" alt="" width="32" height="32" />`
     }
   </div>`
 }
