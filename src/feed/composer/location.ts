@@ -78,8 +78,8 @@ export const locationPanel = (drawAgain: () => void) => {
   redraw = drawAgain
   const now = place()
   return html`
-  <details id="postLocation" class="cp-place well" ?open=${hasLocation()}>
-    <summary>${icon('place')}Add location (optional)</summary>
+  <details id="postLocation" class="cp-place" ?open=${hasLocation()}>
+    <summary class="btn">${icon('place')}Add location (optional)</summary>
     <div class="stack">
       <small>This location will be visible with your post. Use a public place if you prefer to keep your home address private.</small>
       <div class="pair">
