@@ -198,6 +198,6 @@ function advert() {
   return html`<aside class="tc-ad" aria-label="Sponsored advert">
     <span class="kicker">SPONSORED</span>
     ${first ?? html`<p>Put your business in front of the Tavro community.</p>`}
-    <button class="btn" type="button" data-action="advertise">Advertise here</button>
+    <button class="btn plain small" type="button" data-action="advertise">Advertise here</button>
   </aside>`
 }
