@@ -106,7 +106,7 @@ function firstMedium({ id, images, authorId }: Thread) {
   if (isVideo(first)) {
     return html`<p class="first-clip" data-open=${id}><span class="chip">▶ Video story</span></p>`
   }
-  return html`<div class="ph first-photo" data-open=${id}>
+  return html`<div class="ph first-photo edge-in" data-open=${id}>
     ${cardPhoto(first, `Photo from ${nameOf(authorId)}`)}
     ${others.length ? html`<span class="tag">+${others.length} more</span>` : nothing}
   </div>`

@@ -41,7 +41,7 @@ export const advertCorner = (
 ) => html`<section id="sponsorBanner" class="sp-corner" aria-label="Advert Corner">
   <div class="sp-head">
     <h2 class="kicker"><span aria-hidden="true">📣</span> Advert Corner</h2>
-    <small class="tag">PAID ADVERTS</small>
+    <small>PAID ADVERTS</small>
     <small>Businesses and services from our community</small>
   </div>
   ${
