@@ -17,15 +17,19 @@ export function registerTools(row: Registered) {
       ${label}
     </button>`
   const isAdmin = row.roles.has('admin')
-  return html`${button('mod-verify', row.verified ? 'Unverify' : 'Verify', !row.verified)}
-    ${state.people.get(row.id)?.avatarPath ? button('mod-photo', 'Remove photo') : nothing}
-    ${isMe ? nothing : button('mod-warn', 'Warn')}
-    ${isMe ? nothing : row.ban ? button('mod-unban', 'Lift suspension') : button('mod-ban', 'Suspend')}
-    ${row.isHost || !row.minor ? button('mod-host', row.isHost ? 'Remove host' : 'Make host', !row.isHost) : nothing}
-    ${isMe || row.minor || !state.staff.owner_account ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
-    ${
-      state.staff.owner_account && !isMe && (row.isMod || isAdmin)
-        ? button('mod-role', isAdmin ? 'Remove admin' : 'Make admin', !isAdmin, 'admin')
-        : nothing
-    }`
+  return html`<div class="row-of">
+      ${button('mod-verify', row.verified ? 'Unverify' : 'Verify', !row.verified)}
+      ${state.people.get(row.id)?.avatarPath ? button('mod-photo', 'Remove photo') : nothing}
+    </div>
+    <div class="row-of">
+      ${isMe ? nothing : button('mod-warn', 'Warn')}
+      ${isMe ? nothing : row.ban ? button('mod-unban', 'Lift suspension') : button('mod-ban', 'Suspend')}
+      ${row.isHost || !row.minor ? button('mod-host', row.isHost ? 'Remove host' : 'Make host', !row.isHost) : nothing}
+      ${isMe || row.minor || !state.staff.owner_account ? nothing : button('mod-team', row.isMod ? 'Remove moderator' : 'Make moderator', !row.isMod)}
+      ${
+        state.staff.owner_account && !isMe && (row.isMod || isAdmin)
+          ? button('mod-role', isAdmin ? 'Remove admin' : 'Make admin', !isAdmin, 'admin')
+          : nothing
+      }
+    </div>`
 }

@@ -176,8 +176,17 @@ function entryDetails(id: string) {
 
 // ---- The word filter
 
+/** More words than these stand behind "Show all". */
+const FIRST_WORDS = 12
+let showsAllWords = false
+
+function toggleWords(): void {
+  showsAllWords = !showsAllWords
+  renderReview()
+}
+
 const wordList = () => html`
-  <ul id="revWords" class="rev-words">${repeat(
+  <ul id="revWords" class="rev-words ${showsAllWords ? 'rev-all' : ''}">${repeat(
     state.words,
     (word) => word,
     (word) => html`<li>
@@ -185,6 +194,15 @@ const wordList = () => html`
     </li>`,
   )}</ul>
   ${state.words.length ? nothing : unread('No words yet. Run safety.sql to add the starter list.')}
+  ${
+    state.words.length > FIRST_WORDS
+      ? html`<div class="rev-more">
+          <button class="btn plain small" type="button" aria-expanded=${showsAllWords} aria-controls="revWords" @click=${toggleWords}>
+            ${showsAllWords ? 'Show fewer' : `Show all ${state.words.length} words`}
+          </button>
+        </div>`
+      : nothing
+  }
   <form id="wordForm" class="say" novalidate @submit=${addWord}>
     <input id="word-new" maxlength=${LONGEST.word} autocomplete="off" aria-label="New word or phrase" placeholder="Add a word or phrase" />
     <button class="btn" type="submit">Add</button>

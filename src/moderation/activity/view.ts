@@ -51,7 +51,7 @@ export function drawActivity(section: HTMLElement): void {
           </button>`,
         )}</div>
         <button class="btn small" type="button" data-action="act-award">Award last month's Ọmọ Tavro now</button>
-        <button class="btn small" type="button" data-action="act-refresh">Refresh</button>
+        <button class="btn small plain" type="button" data-action="act-refresh">Refresh</button>
       </div>
       ${page.failure ? failed(`The activity could not be read: ${page.failure}`, load) : nothing}
       ${activity ? contents(activity) : page.failure ? nothing : html`<p class="card loading">Counting…</p>`}`,

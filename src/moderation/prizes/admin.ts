@@ -269,7 +269,8 @@ function winners(payouts: Payout[]) {
 }
 
 const TAGS: Record<string, unknown> = {
-  pending: html`<span class="tag wait">Pending</span>`,
+  // The winner's badge beside it is golden.
+  pending: html`<span class="tag">Pending</span>`,
   paid: html`<span class="tag good">Paid</span>`,
   cancelled: html`<span class="tag stop">Cancelled</span>`,
 }

@@ -92,12 +92,9 @@ const buttonsOf = (group: string) =>
         html`<button class="st-tool" type="button" ${attributes(control)}>${labelled(facts[2])}</button>`,
     )
 
-/** Few phones have letters for the wide plus and the note. */
-const SIGNS: Record<string, Sign | undefined> = { '＋': 'plus', '♫': 'viveverove' }
-function labelled(label: string) {
-  const sign = SIGNS[label[0]!]
-  return sign ? html`<span class="sr">${label[0]}</span>${icon(sign)}${label.slice(1)}` : label
-}
+/** Signs are for those who hear the page: to the eye all words begin at one edge. */
+const labelled = (label: string) =>
+  /^[＋♫]/.test(label) ? html`<span class="sr">${label[0]}</span>${label.slice(1)}` : label
 
 // ---- Ways into other features
 
