@@ -106,22 +106,22 @@ async function recording(page: Page, bars: number): Promise<Buffer> {
     async ([frames, beats, bars]) => {
       const images = await Promise.all(
         frames.map(async (frame) => {
-          const image = new Image(480, 360)
+          const image = new Image(800, 600)
           image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(frame)}`
           await image.decode()
           return image
         }),
       )
-      const canvas = Object.assign(document.createElement('canvas'), { width: 480, height: 360 })
+      const canvas = Object.assign(document.createElement('canvas'), { width: 800, height: 600 })
       const pen = canvas.getContext('2d')!
-      pen.drawImage(images[0]!, 0, 0, 480, 360)
+      pen.drawImage(images[0]!, 0, 0, 800, 600)
 
       const audio = new AudioContext()
       const sound = audio.createMediaStreamDestination()
       const stream = new MediaStream([...canvas.captureStream(20).getTracks(), ...sound.stream.getTracks()])
       const recorder = new MediaRecorder(stream, {
         mimeType: 'video/webm;codecs=vp8,opus',
-        videoBitsPerSecond: 260_000,
+        videoBitsPerSecond: 700_000,
         audioBitsPerSecond: 32_000,
       })
       const parts: Blob[] = []
@@ -149,7 +149,7 @@ async function recording(page: Page, bars: number): Promise<Buffer> {
       await new Promise<void>((done) => {
         const timer = setInterval(() => {
           const seconds = (performance.now() - began) / 1000
-          pen.drawImage(images[Math.floor(seconds * 20) % images.length]!, 0, 0, 480, 360)
+          pen.drawImage(images[Math.floor(seconds * 20) % images.length]!, 0, 0, 800, 600)
           if (seconds >= bars * 2) {
             clearInterval(timer)
             done()

@@ -41,6 +41,13 @@ async function ask(id: string, control: HTMLElement): Promise<void> {
   if (refused) toast(refused)
 }
 
+function watch(_: string, button: HTMLElement): void {
+  const film = button.previousElementSibling as HTMLVideoElement
+  film.controls = true
+  film.focus()
+  film.play().catch(() => {})
+}
+
 function showMine(): void {
   if (!wanted.mine && !requireProfile()) return
   wanted.mine = !wanted.mine
@@ -49,7 +56,12 @@ function showMine(): void {
 
 export default {
   draw: { talent: drawTalent },
-  taps: { 'data-talent-new': share, 'data-talent-mine': showMine, 'data-talent-chat': ask },
+  taps: {
+    'data-talent-new': share,
+    'data-talent-mine': showMine,
+    'data-talent-chat': ask,
+    'data-talent-play': watch,
+  },
   signedOut() {
     wanted.mine = false
     closePostForm()

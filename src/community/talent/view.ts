@@ -7,6 +7,7 @@ import { isVideo } from '../../lib/media'
 import { clip, closeGaps } from '../../lib/text'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
+import { icon } from '../../ui/icon'
 import { whenNear } from '../../ui/when-near'
 import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
@@ -135,13 +136,7 @@ function gallery({ media, headline }: Showcase) {
         (path, index) => html`<div>
           ${
             isVideo(path)
-              ? html`<video
-                  src=${whenNear(`${photoUrl(path)}#t=0.1`)}
-                  controls
-                  playsinline
-                  preload="metadata"
-                  aria-label="${headline} video ${index + 1}"
-                ></video>`
+              ? film(path, `${headline} video ${index + 1}`)
               : cardPhoto(path, `${headline} · work sample ${index + 1}`)
           }
         </div>`,
@@ -150,6 +145,16 @@ function gallery({ media, headline }: Showcase) {
     ${media.length > 1 ? steps(media.length) : nothing}
   </div>`
 }
+
+const PLAY = 'M8.5 5.5v13l10-6.5z'
+/** A still picture until somebody wants to watch: only then do the browser's controls lie on it. */
+const film = (path: string, name: string) => html`<video
+    src=${whenNear(`${photoUrl(path)}#t=0.1`)}
+    playsinline
+    preload="metadata"
+    aria-label=${name}
+  ></video>
+  <button class="tl-play" type="button" data-talent-play aria-label="Play ${name}">${icon(PLAY)}</button>`
 
 const steps = (many: number) => html`<div class="gallery-bar">
   <button class="icon-btn" type="button" data-gallery-step="-1" aria-label="Previous work sample"><span class="glyph">‹</span></button>
