@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { renderPlace } from '../../core/page/frame'
 import { nameOf } from '../../core/people/people'
-import { closeGaps } from '../../lib/text'
 import { fmtDate } from '../../lib/time'
 import { draw } from '../../ui/draw'
 import { choice, field, named } from '../../ui/field'
-import { wayCard } from '../../ui/way'
+import type { Sign } from '../../ui/icon'
+import { drawn, wayCard } from '../../ui/way'
 import { countText, ifNone, numberOf, searching, taggedPosts } from '../tagged-posts'
 import {
   AREAS,
@@ -54,8 +54,16 @@ const head = html`<div class="view-head">
   </p>
 </div>`
 
-const way = (sign: string, title: string, text: string, button: TemplateResult, more?: TemplateResult) =>
-  wayCard(html`${sign}`, html`<h2>${title}</h2>`, text, button, more)
+const way = (
+  letter: string,
+  sign: Sign,
+  title: string,
+  text: string,
+  button: TemplateResult,
+  more?: TemplateResult,
+) => wayCard(drawn(letter, sign), html`<h2>${title}</h2>`, text, button, more)
+const SPROUT =
+  'M12 20.5V10.5M12 14c0-4.2-2.7-6.5-8-6.5 0 4.4 2.7 6.5 8 6.5ZM12 10.5c0-4 2.6-6.5 8-6.5 0 4.4-2.6 6.5-8 6.5Z'
 const lead = (action: string, label: string) =>
   html`<button class="btn" type="button" data-action=${action}>${label}</button>`
 
@@ -69,18 +77,21 @@ const notice = wayCard(
 const choices = html`<div class="ways vo-ways">
   ${way(
     '📍',
+    'place',
     'Raise a local need',
     'Tell us about water, roads, schools or another need in your area.',
     html`<button class="way-go" type="button" data-voice-new="need">Share a need</button>`,
   )}
   ${way(
     '🌱',
+    SPROUT,
     'Suggest a youth project',
     'Propose training, learning or a small project that helps young people.',
     html`<button class="way-go" type="button" data-voice-new="youth">Share a project idea</button>`,
   )}
   ${way(
     '🤝',
+    'members',
     'Find useful support',
     'Look for opportunities, learn a skill or connect with local businesses.',
     html`<button class="way-go" type="button" data-action="learn">Find opportunities</button>`,
@@ -144,7 +155,11 @@ const card = (one: Entry) => html`<article class="card vo-post">
     ${[TYPES[one.type].name, one.area, one.topic].map((tag) => html`<span class="tag">${tag}</span>`)}
   </div>
   <h3>${one.headline}</h3>
-  <p class="as-written">${closeGaps(excerptOf(one))}</p>
+  <div class="vo-text">
+    ${excerptOf(one)
+      .split(/\n\s*\n/)
+      .map((paragraph) => html`<p class="as-written">${paragraph}</p>`)}
+  </div>
   <p class="soft">
     Shared by ${nameOf(one.authorId)} ·
     ${fmtDate(one.createdAt, { day: '2-digit', month: '2-digit', year: 'numeric' }, 'en-NG')}
