@@ -37,7 +37,7 @@ export function card(track: Track, more: unknown = nothing) {
       <small>${counts(track)}${status === 'visible' ? nothing : ` · ${status}`}</small>
     </div>
     <div class="mu-acts">
-      <button class="btn plain small" type="button" data-ss="play" data-id=${id}>
+      <button class="btn small" type="button" data-ss="play" data-id=${id}>
         ${isVideo ? 'Watch video' : 'Listen'}
       </button>
       ${
