@@ -44,13 +44,13 @@ export function promoBar() {
   return html`<div class="vt-week">
     ${
       creator
-        ? html`<button class="btn small" type="button" data-vt-creator=${creator.creator_id}>
+        ? html`<button class="btn plain small" type="button" data-vt-creator=${creator.creator_id}>
             ${icon(CROWN)}<span>Creator of the Week: <b>${creator.creator_name}</b></span>
           </button>`
         : nothing
     }${
       challenge
-        ? html`<button class="btn small" type="button" data-vt-challenge>
+        ? html`<button class="btn plain small" type="button" data-vt-challenge>
             ${icon('prizes')}<span><b>#${challenge.hashtag}</b> challenge</span>
           </button>`
         : nothing

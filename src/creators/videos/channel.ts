@@ -11,7 +11,7 @@ import { readChannel } from './data'
 import { cards, loadFeed } from './library'
 import { type Channel, emptyList, hold, known, readInto, show, videosOf } from './record'
 import { categoryName, shortCount, type Video } from './rules'
-import { CHART, uploadSign } from './signs'
+import { CHART, uploadSign, verified } from './signs'
 import { followButton } from './watch'
 
 // The creators behind the videos: a showcase of those who published lately, and the channel of each.
@@ -92,7 +92,9 @@ const creatorCard = (
   ${face(video.creator_id)}
   <div>
     <b>${video.creator_name || 'Creator'}</b>${
-      video.creator_verified ? html`<span role="img" aria-label="Verified creator"> ✓</span>` : nothing
+      video.creator_verified
+        ? html` <span class="verified" role="img" aria-label="Verified creator">${icon('verified')}</span>`
+        : nothing
     }
     <small>${categoryName(video.category, 'Community creator')}</small>
   </div>
@@ -135,7 +137,7 @@ export function channelView() {
   return html`<div class="view-head">${backButton()}<h1>Creator profile</h1></div>
     <div class="card vt-profile">
       ${face(id)}
-      <h2>${creator.creator_name}${creator.creator_verified ? ' ✓' : ''}</h2>
+      <h2>${creator.creator_name}${creator.creator_verified ? verified : nothing}</h2>
       <div class="vt-figures">
         ${figure(creator.videos_count, 'Videos')}${figure(creator.followers_count, 'Followers')}${figure(creator.total_views, 'Views')}
       </div>

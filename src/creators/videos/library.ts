@@ -14,7 +14,7 @@ import { type Feed, findVideos, PAGE, readFeed } from './data'
 import { dropPicture, films, hasPicture, savesData, takePicture } from './player'
 import { emptyList, here, hold, known, type List, readInto, videosOf } from './record'
 import { CATEGORIES, categoryName, lengthOf, postedOn, shortCount, titleOf, type Video } from './rules'
-import { CHART, FLAG, PLAY, plusUpload, uploadSign } from './signs'
+import { CHART, FLAG, PLAY, plusUpload, uploadSign, verified } from './signs'
 
 // The library: the feeds and the search, with a card for each video.
 
@@ -225,7 +225,7 @@ function card(video: Video) {
     <div class="vt-words">
       <button class="vt-title" type="button" data-vt-open=${video.id}>${title}</button>
       <button class="vt-name" type="button" data-vt-creator=${video.creator_id}>
-        ${name}${video.creator_verified ? ' ✓' : ''}
+        ${name}${video.creator_verified ? verified : nothing}
       </button>
       <small>${shortCount(video.views_count)} views${posted ? ` · ${posted}` : ''}</small>
     </div>

@@ -7,5 +7,8 @@ export const FLAG = 'M6 21V4h11.5L15 8l2.5 4H6'
 
 const UPLOAD = 'M12 15.5V4M7.5 8.5 12 4l4.5 4.5M4.5 14.5V20h15v-5.5'
 export const uploadSign = icon(UPLOAD)
+/** The site's badge behind a name, with the sign that stands for it in copies of the text. */
+export const verified = html` <span class="verified"><span class="sr">✓</span>${icon('verified')}</span>`
+
 /** With the sign that stands for it in copies of the text. */
 export const plusUpload = html`<span class="sr">＋</span>${uploadSign}`

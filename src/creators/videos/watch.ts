@@ -12,7 +12,7 @@ import { cards, deleteButton, header } from './library'
 import { countWhenSeen, filmPlayer } from './player'
 import { goOnReading, here, hold, known, lists, show, videoOf, videosOf } from './record'
 import { categoryName, descriptionOf, hashtagLine, postedOn, shortCount, titleOf, type Video } from './rules'
-import { FLAG } from './signs'
+import { FLAG, verified } from './signs'
 
 // One video with its player, what members do with it, and the way to others.
 
@@ -86,7 +86,7 @@ function page(video: Video) {
           ${face(creator_id)}
         </button>
         <button class="vt-name" type="button" data-vt-creator=${creator_id}>
-          <b>${creator_name || 'Community creator'}</b>${video.creator_verified ? ' ✓' : ''}
+          <b>${creator_name || 'Community creator'}</b>${video.creator_verified ? verified : nothing}
         </button>
         ${isMine(creator_id) ? nothing : followButton(creator_id, video.following)}
       </div>
