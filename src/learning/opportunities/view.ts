@@ -67,13 +67,13 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         Learn a skill, find work or support your studies and business. Start with an option below, check its rules and apply on
         the official website.
       </p>
-      <p class="soft">
+      <p class="op-note">
         Selected Nigerian updates checked 3 December 2026. Each listing keeps its own check date. Choose a section, read who
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="tabs op-choose">
-      <div role="group" aria-label="Choose a location">
+    <div class="op-choose">
+      <div class="tabs" role="group" aria-label="Choose a location">
         ${REGIONS.map(
           ([region, label]) =>
             html`<button type="button" data-opp-scope=${region} aria-pressed=${wanted.region === region}>
@@ -81,7 +81,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
             </button>`,
         )}
       </div>
-      <div role="group" aria-label="Choose what you need">
+      <div class="tabs" role="group" aria-label="Choose what you need">
         ${SECTIONS.map(
           ([section, label]) =>
             html`<button
