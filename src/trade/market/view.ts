@@ -45,7 +45,7 @@ export function drawMarket(section: HTMLElement): void {
         <h1>Buy&Sell</h1>
         <p>Find what you need. Sell what you have.</p>
         <div class="row-of">
-          <button class="btn primary" type="button" data-market-new="sell">Sell an item</button>
+          <button class="btn" type="button" data-market-new="sell">Sell an item</button>
           <button class="btn" type="button" data-market-mine aria-pressed=${search.showMine}>My items</button>
         </div>
       </div>
