@@ -4,9 +4,9 @@ import { type Artisan, experienceOf, toSave, typedOf, workOf } from './rules'
 const artisan = (more: object) => more as unknown as Artisan
 
 test.each([
-  [0, 'Experience: Just starting'],
-  [1, 'Experience: 1 year'],
-  [12, 'Experience: 12 years'],
+  [0, 'Just starting'],
+  [1, '1 year'],
+  [12, '12 years'],
   [null, ''],
 ])('%s years', (years, line) => expect(experienceOf(artisan({ experience_years: years }))).toBe(line))
 

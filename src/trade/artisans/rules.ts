@@ -74,7 +74,7 @@ export const workOf = ({ trade, other_work }: Artisan) => (isOther(trade) ? othe
 
 export function experienceOf({ experience_years: years }: Artisan): string {
   if (years === null) return ''
-  return `Experience: ${years === 0 ? 'Just starting' : years === 1 ? '1 year' : `${years} years`}`
+  return years === 0 ? 'Just starting' : years === 1 ? '1 year' : `${years} years`
 }
 
 export const standingOf = ({ blocked, enabled, reports }: Artisan) =>

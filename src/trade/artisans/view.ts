@@ -18,7 +18,7 @@ export function drawDirectory(section: HTMLElement): void {
     html`<div class="stack">
       <div class="view-head slim-head">
         <button class="btn plain back" type="button" data-action="back" ?disabled=${busy}>← Back</button>
-        <p class="kicker row-of">${icon('artisans')} WORKERS FROM OUR COMMUNITY</p>
+        <p class="kicker row-of art-kicker">${icon('artisans')} WORKERS FROM OUR COMMUNITY</p>
         <h1>Find a Local Artisan</h1>
         <p>Need someone to do a job? Find a worker near you in Arkelo.</p>
         <div>${button('edit', mine ? 'Edit my work listing' : 'List my work')}</div>
@@ -159,7 +159,6 @@ function results() {
 const card = (artisan: Artisan) => {
   const { user_id, business_name, display_name, address, area, phone, description, availability } = artisan
   const own = isMine(user_id)
-  const experience = experienceOf(artisan)
   return html`<article class="card stack art-card" data-artisan=${user_id}>
     ${photo(artisan)}
     <p><span class="tag">${workOf(artisan)}</span></p>
@@ -167,14 +166,16 @@ const card = (artisan: Artisan) => {
       <h3>${business_name}</h3>
       <p class="soft">${display_name}${own ? ' · You' : ''}</p>
     </div>
-    <p>Address: ${address || area || 'Not added'}</p>
-    ${experience ? html`<p>${experience}</p>` : nothing}
-    ${phone ? html`<p>Phone: <a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a></p>` : nothing}
+    ${fact('Address', address || area || 'Not added')}${fact('Experience', experienceOf(artisan))}
+    ${fact('Phone', phone && html`<a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a>`)}
     <p class="as-written">${closeGaps(description)}</p>
-    ${availability ? html`<p>Available: ${availability}</p>` : nothing}
+    ${fact('Available', availability)}
     ${buttons(artisan, own)}
   </article>`
 }
+
+const fact = (name: string, what: unknown) =>
+  what ? html`<p><span class="art-name">${name}:</span> ${what}</p>` : nothing
 
 const photo = ({ photo_path, business_name }: Artisan) => {
   const address = directory.photos.get(photo_path)
@@ -201,7 +202,7 @@ function buttons(artisan: Artisan, own: boolean) {
         own
           ? html`${button('edit', 'Edit my listing')}${!blocked && enabled ? button('hide', 'Hide my listing') : nothing}`
           : html`<button class="btn primary" type="button" data-art-contact=${id} ?disabled=${busy}>Contact artisan</button>
-              <button class="btn plain" type="button" data-art-report=${id} ?disabled=${busy}>Report listing</button>`
+              <button class="btn plain small art-report" type="button" data-art-report=${id} ?disabled=${busy}>Report listing</button>`
       }
     </div>
     ${
