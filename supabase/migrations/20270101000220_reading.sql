@@ -92,13 +92,21 @@ create function public.badge_holders() returns setof uuid
 language sql stable as $$ select null::uuid where false $$;
 
 -- The home board: what is newest, and the newest reposts. With it, anew, the posts that the page holds already. Who has
--- not registered reads no Daily Updates, and gets the newest of the others.
+-- not registered reads no Daily Updates, and gets the newest of the others. To visitors a single Daily Update tells that
+-- there are some.
 create function public.tav_board(p_held uuid[] default '{}') returns jsonb
 language plpgsql stable set search_path = public, pg_temp as $$
 begin
   return (
     with newest as (
-      select id from threads t where app.archived_at(t) > now() order by pinned desc, created_at desc, id desc limit 20
+      select id from threads t
+      where auth.uid() is not null and app.archived_at(t) > now()
+      order by pinned desc, created_at desc, id desc limit 20
+    ),
+    newest_daily as (
+      select id from threads t
+      where auth.uid() is null and category = 'discussion' and app.archived_at(t) > now()
+      order by pinned desc, created_at desc, id desc limit 1
     ),
     for_visitors as (
       select id from threads
@@ -110,7 +118,9 @@ begin
       from tav_post_reposts r join threads t on t.id = r.thread_id and t.status = 'visible'
       order by r.created_at desc limit 20
     )
-    select tav_cards(array(select id from newest union select id from for_visitors union select thread_id from passed_on union select unnest(p_held)))
+    select tav_cards(array(
+        select id from newest union select id from newest_daily union select id from for_visitors
+        union select thread_id from passed_on union select unnest(p_held)))
       || jsonb_build_object(
         'reposts', (select coalesce(jsonb_agg(to_jsonb(passed_on)), '[]') from passed_on),
         'badge_holders', (select coalesce(jsonb_agg(holder), '[]') from badge_holders() holder))

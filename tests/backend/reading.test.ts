@@ -156,7 +156,16 @@ test('the board brings the newest posts and reposts, with the people, counts and
     comments: { [old!.id]: 1 },
   })
   expect(board.liked).toContain(old!.id)
-  expect((await ask(visitor, 'tav_board()')).liked).toEqual([])
+
+  const forVisitors = await ask(visitor, 'tav_board()')
+  expect(forVisitors.liked).toEqual([])
+  const daily = await town.sql<{ id: string }>(
+    `select id from threads where category = 'discussion' order by pinned desc, created_at desc`,
+  )
+  const shown = new Set(forVisitors.posts.map(({ id }) => id))
+  // The newest one tells that there are some, and the other was passed on.
+  expect(daily.filter(({ id }) => shown.has(id))).toEqual([daily[0], old])
+  expect(shown.size).toBe(22)
 })
 
 test('what waits for a moderator is there for those who may read it', async () => {
