@@ -46,6 +46,33 @@ const backendAhead: Plugin = {
   },
 }
 
+/**
+ * The client library also signs people in by passkey and opens catalogues of data. The site does neither, and a first
+ * visit does without their code: only the names stay that the library's other files import.
+ */
+const clientWithoutSpareParts: Plugin = {
+  name: 'client-without-spare-parts',
+  apply: 'build',
+  load(id) {
+    const names = Object.entries(SPARE_PARTS).find(([file]) => id.endsWith(file))?.[1]
+    return names?.map((name) => `export class ${name} {}`).join('\n')
+  },
+}
+const SPARE_PARTS = {
+  '/iceberg-js/dist/index.mjs': ['IcebergRestCatalog'],
+  '/auth-js/dist/module/lib/webauthn.js': [
+    'WebAuthnApi',
+    'browserSupportsWebAuthn',
+    'createCredential',
+    'deserializeCredentialCreationOptions',
+    'deserializeCredentialRequestOptions',
+    'getCredential',
+    'serializeCredentialCreationResponse',
+    'serializeCredentialRequestResponse',
+    'webAuthnAbortService',
+  ],
+}
+
 interface Graph {
   getModuleInfo(id: string): { importedIds: readonly string[]; dynamicImporters: readonly string[] } | null
 }
@@ -75,7 +102,7 @@ export default defineConfig({
   root: here('site'),
   publicDir: here('site/public'),
   resolve: { alias: { '/src': here('src') } },
-  plugins: [sharedStylesFirst, backendAhead, testPages, offlineWorker(here('.'))],
+  plugins: [sharedStylesFirst, backendAhead, clientWithoutSpareParts, testPages, offlineWorker(here('.'))],
   server: { fs: { allow: [here('.')] } },
   build: {
     outDir: here('dist'),
