@@ -177,7 +177,7 @@ function entryDetails(id: string) {
 // ---- The word filter
 
 /** More words than these stand behind "Show all". */
-const FIRST_WORDS = 12
+const FIRST_WORDS = 8
 let showsAllWords = false
 
 function toggleWords(): void {
