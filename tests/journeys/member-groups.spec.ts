@@ -45,7 +45,7 @@ test('a group of three: made, joined, and read by its members alone', async ({ t
   await modupes!.getByRole('button', { name: 'Accept invitation' }).click()
   await modupes!.getByLabel('Group message').fill('I will be there')
   await modupes!.getByRole('button', { name: 'Close groups' }).click()
-  await expect(modupes!.locator('.tc-msg')).toContainText('Rehearsal at four')
+  await expect(modupes!.locator('#tavChatApp .tc-msg')).toContainText('Rehearsal at four')
   await expect(modupes!.getByRole('textbox', { name: 'Message', exact: true })).toHaveValue('I will be there')
 })
 
