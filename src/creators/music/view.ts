@@ -92,15 +92,18 @@ function tools() {
           : nothing
       }
     </div>
-    <input
-      id="ssSearch"
-      type="search"
-      maxlength="100"
-      aria-label="Search music"
-      placeholder="Type a song title or musician’s name"
-      .value=${live(query)}
-      @input=${({ target }: Event) => search((target as HTMLInputElement).value)}
-    />
+    <div class="search-field">
+      ${icon('search')}
+      <input
+        id="ssSearch"
+        type="search"
+        maxlength="100"
+        aria-label="Search music"
+        placeholder="Type a song title or musician’s name"
+        .value=${live(query)}
+        @input=${({ target }: Event) => search((target as HTMLInputElement).value)}
+      />
+    </div>
   </div>`
 }
 
