@@ -17,7 +17,6 @@ import { readFromTop } from './questions'
 import { toggleSaved } from './saved'
 import { backInStudy, closeStudy, goOnStudying, isPractising, studyTaps } from './study'
 import { drawLearn, hasClassroom, isTab, learn, type Tab } from './view'
-import '../../ui/fold-beside.css'
 import './learn.css'
 
 declare global {

@@ -72,7 +72,7 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
         can apply, then visit the official website.
       </p>
     </div>
-    <div class="op-choose">
+    <div class="card op-find">
       <div class="tabs" role="group" aria-label="Choose a location">
         ${REGIONS.map(
           ([region, label]) =>
@@ -93,20 +93,20 @@ export function drawDirectory(saved: string[], resources: Resource[], said: stri
             </button>`,
         )}
       </div>
+      <div class="op-words">
+        ${field({
+          name: 'search',
+          id: 'federalSearch',
+          label: 'Search',
+          value: wanted.words,
+          type: 'search',
+          placeholder: 'Try cocoa, scholarship, skills or jobs',
+          typed: (words) => want({ words }),
+        })}
+        ${filters()}
+      </div>
     </div>
-    ${field({
-      name: 'search',
-      id: 'federalSearch',
-      label: 'Search',
-      value: wanted.words,
-      type: 'search',
-      placeholder: 'Try cocoa, scholarship, skills or jobs',
-      typed: (words) => want({ words }),
-    })}
-    <div class="fold-beside">
-      ${filters()}
-      <p id="federalCount" class="soft" role="status">${`${found.length} of ${total()} programmes and official platforms`}</p>
-    </div>
+    <p id="federalCount" class="soft" role="status">${`${found.length} of ${total()} programmes and official platforms`}</p>
     ${
       outdated.length
         ? html`<p class="soft">
