@@ -98,9 +98,15 @@ const reviewItem = (item: ReviewItem, extra: unknown = nothing, key?: string) =>
       <small>· ${REPORTED[item.type]}${item.at ? html` · ${timeAgo(item.at)}` : nothing}</small>
       ${item.status === 'hidden' ? html`<span class="tag stop">Hidden</span>` : nothing}
     </p>
-    ${item.text ? html`<blockquote class="rev-text">${closeGaps(item.text)}</blockquote>` : nothing}
+    ${item.title || item.text ? html`<blockquote class="rev-text">${words(item)}</blockquote>` : nothing}
     ${item.images?.map(picture)}${extra}${buttons(item, key)}
   </article>`
+
+function words({ title, text = '' }: ReviewItem) {
+  const body = closeGaps(text)
+  if (!title) return body
+  return html`<b>${title}</b>${body ? html`<span>${body}</span>` : nothing}`
+}
 
 /** Nobody approves what they have not seen. */
 const picture = (path: string) =>

@@ -8,6 +8,7 @@ export interface ReviewItem {
   id?: string
   authorId?: MemberId
   at?: number
+  title?: string
   text?: string
   /** Photos and clips that go with it. */
   images?: string[]
@@ -25,7 +26,8 @@ export const postItem = (post: Thread): ReviewItem => ({
   id: post.id,
   authorId: post.authorId,
   at: post.createdAt,
-  text: post.body ? `${post.title}\n\n${post.body}` : post.title,
+  title: post.title,
+  text: post.body,
   images: post.images,
   threadId: post.id,
   status: post.status,
