@@ -177,7 +177,7 @@ function acts({ events, names }: Activity) {
   const chosen = all.filter((one) => !moderator || (one.by ?? 'auto') === moderator)
   const chip = (key: string, label: string, acts: number) =>
     toggle(`${label} (${figure(acts)})`, key === moderator, { 'data-action': 'act-mod', 'data-k': key })
-  return html`<div class="ac-chips" role="group" aria-label="Whose actions">
+  return html`<div class="tabs ac-chips" role="group" aria-label="Whose actions">
       ${chip('', 'Everyone', all.length)}${by.map(([key, acts]) =>
         chip(key, key === 'auto' ? 'Automatic' : (names[key] ?? 'Member'), acts),
       )}
@@ -206,7 +206,7 @@ function stream(activity: Activity) {
       .value=${query}
       @input=${(event: Event) => look((event.target as HTMLInputElement).value)}
     />
-    <div id="actChips" class="ac-chips" role="group" aria-label="What to show">${FILTERS.map(
+    <div id="actChips" class="tabs ac-chips" role="group" aria-label="What to show">${FILTERS.map(
       ([name, label], index) =>
         toggle(`${label} (${figure(counts[index]!)})`, name === filter, {
           'data-action': 'act-filter',
@@ -226,7 +226,7 @@ function stream(activity: Activity) {
 }
 
 const toggle = (label: string, isOn: boolean, control: Record<string, string>) =>
-  html`<button class="btn small" type="button" aria-pressed=${isOn} ${attributes(control)}>${label}</button>`
+  html`<button type="button" aria-pressed=${isOn} ${attributes(control)}>${label}</button>`
 
 const more = (left: number, action: string) =>
   left > 0
