@@ -123,7 +123,11 @@ const OFFLINE = 'You are offline.'
 addEventListener('offline', () => {
   if (state.view === 'pos') say(`${OFFLINE} Sales and stock changes need an internet connection.`, true)
 })
-addEventListener('online', () => till.status.startsWith(OFFLINE) && say(''))
+addEventListener('online', () => {
+  if (till.status.startsWith(OFFLINE)) say('')
+  // Nobody has to ask again for a shop that only waited for the line.
+  if (state.view === 'pos' && till.asked && !till.data && !till.loading) void refresh()
+})
 
 export default {
   draw: { pos: TavroPOS.sync },
