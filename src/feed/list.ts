@@ -70,7 +70,7 @@ const isWide = matchMedia('(min-width: 68.75em)')
 /** What an advert takes over the posts, unless it stands in the column beside them; challenges show this week's too. */
 const roomOver = () => {
   const isPhone = innerWidth < 560
-  const advert = isWide.matches && hasAdvertColumn() ? 0 : isPhone ? 207 : 170
+  const advert = isWide.matches && hasAdvertColumn() ? 0 : isPhone ? 159 : 133
   return state.cat === 'challenges' ? advert + (isPhone ? 186 : 167) : advert
 }
 const overPosts = () =>
