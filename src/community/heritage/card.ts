@@ -25,6 +25,13 @@ export function landscape(photo: 1 | 2, around = (picture: unknown) => picture) 
   </figure>`
 }
 
+/** A first line of its own that is no sentence is the heading of what follows. */
+function beginning(body: string) {
+  const text = clip(body, 190)
+  const [, heading, rest = text] = /^([^\n]{1,60}[^\s.,:;!?…])\s*\n\s*\n\s*(.+)$/s.exec(text) ?? []
+  return html`${heading ? html`<b>${heading}</b>` : nothing}${rest.replace(/\n\s*\n/g, '\n')}`
+}
+
 export const card = (entry: Entry) => html`<article class="card ht-card ${entry.photo ? 'tall' : ''}">
   ${
     entry.photo
@@ -39,6 +46,6 @@ export const card = (entry: Entry) => html`<article class="card ht-card ${entry.
     <small>${COLLECTIONS[entry.category]}${entry.year ? ` · ${dateOf(entry)}` : nothing}</small>
   </p>
   <h3><button class="name" type="button" data-ht="open" data-id=${entry.id}>${entry.title}</button></h3>
-  <p class="as-written">${clip(entry.body, 190).replace(/\n\s*\n/g, '\n')}</p>
+  <p class="as-written">${beginning(entry.body)}</p>
   <footer class="row-of"><small>${entry.credit}</small>${saveButton(entry)}</footer>
 </article>`
