@@ -44,16 +44,18 @@ const frame = () => html`
   <header class="dc-bar on-sky">
     ${backButton()}
     <p class="dc-brand">${icon('classroom')}<span><b>Digital Classroom</b><small>TAVRO LEARN</small></span></p>
-    <button
-      class="btn plain"
-      type="button"
-      data-dc="a11y"
-      aria-label="Reading options (text size and contrast)"
-      title="Reading options"
-    >Aa</button>
-    <button class="icon-btn" type="button" data-dc="close" aria-label="Close the classroom">
-      <span class="sr">✕</span>${icon('close')}
-    </button>
+    <div class="dc-tools">
+      <button
+        class="btn plain"
+        type="button"
+        data-dc="a11y"
+        aria-label="Reading options (text size and contrast)"
+        title="Reading options"
+      >Aa</button>
+      <button class="icon-btn" type="button" data-dc="close" aria-label="Close the classroom">
+        <span class="sr">✕</span>${icon('close')}
+      </button>
+    </div>
   </header>
   <div class="dc-content" id="dcContent" tabindex="-1"><div class="dc-page">${content()}</div></div>`
 
