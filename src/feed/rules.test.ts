@@ -5,7 +5,6 @@ import { splitPlace } from './place'
 import {
   archivedDailyUpdate,
   boardItems,
-  closeLines,
   type Listing,
   linkedVideos,
   listedPosts,
@@ -131,14 +130,6 @@ test.each<[string, string]>([
 
 test('a card leaves links out of the text', () => {
   expect(withoutLinks('Look https://a.test/x now\nhttp://b.test')).toBe('Look  now\nhttp://b.test')
-})
-
-test.each([
-  ['Thank a neighbour.\n\nBe kind', 'Thank a neighbour.\u00a0Be kind'],
-  ['Yam, rice, oil and salt', 'Yam, rice,\u00a0oil and salt'],
-  ['Bring:\n\n a chair \n3.5 litres', 'Bring:\na chair\n3.5 litres'],
-])('the cut after %j falls on a word', (text, shown) => {
-  expect(closeLines(text)).toBe(shown)
 })
 
 test.each<[string, string, string?, string?]>([

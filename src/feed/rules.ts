@@ -115,12 +115,8 @@ function youtubeId({ hostname, pathname, searchParams }: URL): string | null | u
   return searchParams.get('v') ?? /^\/(?:shorts|embed)\/([^/]+)/.exec(pathname)?.[1]
 }
 
-/**
- * A text in few lines: each of its own stays one, unless it ends a sentence, and none is empty. Where a card cuts the text
- * off, "…" follows a word: a full stop or comma holds on to the next one, but never to a row of them.
- */
-export const closeLines = (text: string) =>
-  text.replace(/([.,])\s+(?=[^\s.,]+\s)/g, '$1\u00a0').replace(/\s*\n\s*/g, '\n')
+/** A text in few lines: each of its own stays one, and none is empty. */
+export const closeLines = (text: string) => text.replace(/\s*\n\s*/g, '\n')
 
 /** What a card shows of a text: links would only take the room of words there. */
 export const withoutLinks = (text: string) => text.replace(/https:\/\/\S*/g, '').trim()
