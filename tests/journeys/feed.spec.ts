@@ -778,6 +778,16 @@ test('a post that holds nothing but a link shows it', async ({ town, memberPage 
   await expect(card(page, link)).toBeVisible()
 })
 
+test('a place of one very long word stays on the screen', async ({ town, memberPage }) => {
+  const ada = await town.member({ firstName: 'Ada' })
+  const post = await publish(town, ada, { body: `Good morning.\n\n📍 ${'Arkelo'.repeat(20)}` })
+  const page = await memberPage(ada)
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.goto(`/#post-${post}`)
+  await expect(page.getByRole('link', { name: 'View map' })).toBeVisible()
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
+})
+
 test('videos that a text links to play on the post page', async ({ town, page }) => {
   const ada = await town.member({ firstName: 'Ada' })
   const body = 'https://youtu.be/abcdefghijk https://youtu.be/abcdefghijk https://films.example/rain.mp4'
