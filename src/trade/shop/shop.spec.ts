@@ -531,3 +531,20 @@ test('a visitor is asked to sign in', async ({ page }) => {
   await page.getByRole('button', { name: 'Sign in to open my shop' }).click()
   await expect(page.getByRole('textbox', { name: 'Email' })).toBeVisible()
 })
+
+test('a shop that a broken line kept away comes by itself once it is back', async ({
+  town,
+  memberPage,
+  faults,
+}) => {
+  faults.expect(/Failed to load resource|ERR_INTERNET_DISCONNECTED/)
+  const page = await memberPage(await keeper(town, 'Ada'))
+  await page.route('**/rpc/tav_pos_*', (route) => route.abort())
+  await page.goto('/')
+  await page.evaluate(() => window.TavroCommunity.openSaleApp())
+  await expect(page.getByText('Your shop could not load.')).toBeVisible()
+  await page.context().setOffline(true)
+  await page.unroute('**/rpc/tav_pos_*')
+  await page.context().setOffline(false)
+  await expect(page.getByRole('button', { name: 'Add Lamp' })).toBeVisible()
+})
