@@ -175,16 +175,24 @@ async function answers(page: Page): Promise<Figure[]> {
   const keys = await page.evaluate(async () => {
     window.TavroSearch!.open()
     const box = document.querySelector<HTMLInputElement>('#ssInput')!
+    const list = document.querySelector('#ssList')!
     const times: Record<string, number> = {}
     const typed = ['m', 'ma', 'mar', 'market', 'market r', 'market road', 'what nobody wrote']
     for (const words of [...typed, ...typed, ...typed]) {
       const start = performance.now()
+      // A quick answer comes within one frame: who only looked once a frame would wait for ever.
+      const answer = new Promise<void>((done) => {
+        const watch = new MutationObserver(() => {
+          if (list.ariaBusy === 'true') return
+          watch.disconnect()
+          done()
+        })
+        watch.observe(list, { attributeFilter: ['aria-busy'] })
+      })
       box.value = words
       box.dispatchEvent(new Event('input', { bubbles: true }))
-      for (const busy of ['true', 'false']) {
-        do await new Promise(requestAnimationFrame)
-        while (document.querySelector('#ssList')!.ariaBusy !== busy)
-      }
+      await answer
+      await new Promise(requestAnimationFrame)
       times[words] = Math.min(times[words] ?? Number.POSITIVE_INFINITY, performance.now() - start)
     }
     return Object.values(times)
