@@ -1,8 +1,8 @@
 // Draws the app's icons from the site's mark: npx tsx scripts/draw-icons.ts
 import { readFile, writeFile } from 'node:fs/promises'
-import { crc32, deflateSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
 import { findChromium } from './browser'
+import { pngOf } from './png'
 
 type Colour = [red: number, green: number, blue: number]
 const SKY: Colour = [0x0b, 0x24, 0x47]
@@ -53,24 +53,7 @@ function png(side: number, pixels: number[]): Buffer {
     const byte = Math.floor(pixel / side) + 1 + (pixel >> 1)
     rows[byte]! |= pixel % 2 ? colour : colour << 4
   }
-  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 4, 3, 0, 0, 0])
-  header.writeUInt32BE(side, 0)
-  header.writeUInt32BE(side, 4)
-  return Buffer.concat([
-    Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
-    part('IHDR', header),
-    part('PLTE', Buffer.from(COLOURS.flat())),
-    part('IDAT', deflateSync(rows, { level: 9 })),
-    part('IEND', Buffer.alloc(0)),
-  ])
-}
-
-function part(name: string, content: Buffer): Buffer {
-  const named = Buffer.concat([Buffer.from(name), content])
-  const ends = Buffer.alloc(8)
-  ends.writeUInt32BE(content.length, 0)
-  ends.writeUInt32BE(crc32(named), 4)
-  return Buffer.concat([ends.subarray(0, 4), named, ends.subarray(4)])
+  return pngOf(side, 4, COLOURS, rows)
 }
 
 function nearest(pixel: number[]): number {

@@ -1,8 +1,8 @@
 // Draws the sixteen pictures of Santa, eight steps and eight waves, in four rows: npx tsx scripts/draw-santa.ts
 import { writeFile } from 'node:fs/promises'
-import { crc32, deflateSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
 import { findChromium } from './browser'
+import { pngOf } from './png'
 
 const FILE = 'src/live/santa/santa-sprites-clean.png'
 /** Of one picture, in pixels. The drawing itself is made for 200. */
@@ -116,25 +116,5 @@ function inFewColours(dots: number[], side: number): Buffer {
     if (!places.has(key)) places.set(key, nearest(colour))
     rows[Math.floor(dot / side) * (side + 1) + 1 + (dot % side)] = places.get(key)!
   })
-
-  const head = Buffer.alloc(13)
-  head.writeUInt32BE(side, 0)
-  head.writeUInt32BE(side, 4)
-  head.set([8, 3, 0, 0, 0], 8)
-  return Buffer.concat([
-    Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),
-    chunk('IHDR', head),
-    chunk('PLTE', Buffer.from(parts.flatMap((colour) => colour.slice(0, 3)))),
-    chunk('tRNS', Buffer.from(parts.map((colour) => colour[3]!))),
-    chunk('IDAT', deflateSync(rows, { level: 9 })),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
-}
-
-function chunk(name: string, content: Buffer): Buffer {
-  const body = Buffer.concat([Buffer.from(name), content])
-  const ends = Buffer.alloc(8)
-  ends.writeUInt32BE(content.length, 0)
-  ends.writeUInt32BE(crc32(body), 4)
-  return Buffer.concat([ends.subarray(0, 4), body, ends.subarray(4)])
+  return pngOf(side, 8, parts, rows)
 }
